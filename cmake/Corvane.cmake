@@ -50,7 +50,8 @@ function(corvane_tests library folder)
       target_precompile_headers(${name}.Tests REUSE_FROM TestPch)
     endif()
     set_target_properties(${name}.Tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
-    gtest_discover_tests(${name}.Tests DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(${name}.Tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                         PROPERTIES TIMEOUT 120 ENVIRONMENT_MODIFICATION SSL_CERT_FILE=unset:)
   endforeach()
 endfunction()
 

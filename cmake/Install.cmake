@@ -30,7 +30,9 @@ foreach(name Stylesheets DotNetConfig.xml DefaultActionScripts.xml)
   corvane_link(../../${share}/${name} ${home}/${name} runner)
 endforeach()
 install(FILES README.md DESTINATION share/doc/corvane COMPONENT runner)
-install(DIRECTORY Examples DESTINATION share/doc/corvane COMPONENT runner)
+install(DIRECTORY Examples DESTINATION share/doc/corvane COMPONENT runner  # without what their runs have left there
+        REGEX "/__pycache__$|\\.(log5|cv5lck|cvpInf)$|/Examples/[^/]*\\.(txt|gz)$" EXCLUDE)
+install(FILES NEWS DESTINATION share/doc/corvane COMPONENT runner)
 install(FILES cmake/corvane.1 DESTINATION share/man/man1 COMPONENT runner)
 
 set(components runner)
@@ -38,7 +40,9 @@ if(TARGET corvane-edit)
   list(APPEND components editor)
   corvane_install(editor corvane-edit ${pages})
   corvane_link(../${home}/corvane-edit bin/corvane-edit editor)
+  install(FILES cmake/corvane-edit.1 DESTINATION share/man/man1 COMPONENT editor)
   install(FILES cmake/corvane-edit.desktop DESTINATION share/applications COMPONENT editor)
+  install(FILES cmake/corvane-edit.xml DESTINATION share/mime/packages COMPONENT editor)
 endif()
 
 # `ninja deb` makes the packages for Debian in the build folder.
@@ -62,8 +66,8 @@ set(CPACK_DEBIAN_EDITOR_PACKAGE_SECTION devel)
 set(CPACK_DEBIAN_EDITOR_PACKAGE_DEPENDS "corvane (= ${PROJECT_VERSION}), fonts-materialdesignicons-webfont")
 set(CPACK_COMPONENT_EDITOR_DESCRIPTION "The editor for the projects that Corvane runs")
 include(CPack)
-add_custom_target(deb COMMAND ${CMAKE_CPACK_COMMAND} -B ${CMAKE_BINARY_DIR} --config ${CMAKE_BINARY_DIR}/CPackConfig.cmake
-                  WORKING_DIRECTORY ${CMAKE_BINARY_DIR} USES_TERMINAL)
+add_custom_target(deb COMMAND umask 022 && ${CMAKE_CPACK_COMMAND} -B ${CMAKE_BINARY_DIR} --config ${CMAKE_BINARY_DIR}/CPackConfig.cmake  # for all users
+                  WORKING_DIRECTORY ${CMAKE_BINARY_DIR} USES_TERMINAL VERBATIM)
 add_dependencies(deb runner)
 if(TARGET editor)
   add_dependencies(deb editor)

@@ -20,6 +20,7 @@
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Serialization/Problems.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 
@@ -38,6 +39,7 @@ class TProjectCheck::TChecker {
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
       CheckBranches(FActions[FNext]);
+      CheckUse(FActions[FNext]);
     }
     return true;
   }
@@ -50,14 +52,25 @@ class TProjectCheck::TChecker {
       if (!complaining.contains(action)) CheckRequired(action);
     }
     CheckLists();
-    if (FPathsOnDrives > 0) FProblems.push_back(FDrive);
-    if (FPathsOnDrives > 1) FProblems.back().Text += " (" + std::to_string(FPathsOnDrives) + " such paths)";
+    if (!FWithoutEffect.empty())
+      Warn({}, nullptr, {}, "These settings have no effect here: " + Text::Join({FWithoutEffect.begin(), FWithoutEffect.end()}, ", "));
+    for (const auto& [kind, seen] : FWarnings) {
+      if (seen.Count > 1) FProblems[seen.First].Text += " (so in " + std::to_string(seen.Count) + " places)";
+    }
     return std::move(FProblems);
   }
 
  private:
   void Add(const PAction& action, const std::string& subject, const std::string& text) {
     FProblems.push_back({action, {}, subject, text, true});
+  }
+
+  // Of each kind only the first one is told, with their number.
+  void Warn(const std::string& kind, const PAction& action, const std::string& subject, const std::string& text) {
+    TSeen& seen = FWarnings[kind];
+    if (seen.Count++) return;
+    seen.First = FProblems.size();
+    FProblems.push_back({action, {}, subject, text, true, true});
   }
 
   void Learn(TMwAction& parent) {
@@ -127,6 +140,39 @@ class TProjectCheck::TChecker {
       TBuildScript& script = *action->GetScript(i);
       if (script.IsBlank()) continue;
       if (const std::string error = SyntaxErrorOf(script); !error.empty()) Add(action, {}, error);
+      else if (Text::Same(script.GetScriptLanguage(), "Python")) CheckAssignments(action, script);
+    }
+  }
+
+  // In Python an assignment always makes a variable of the script. One that has the name of the project's and that nobody reads was meant for it.
+  void CheckAssignments(const PAction& action, TBuildScript& script) {
+    static const TRegularExpression assignment(R"(^[ \t]*([A-Za-z_]\w*)[ \t]*=(?!=))", {RegExOption::MultiLine});
+    const PVariableNameSpace variables = action->GetVariableNameSpace();
+    std::set<std::string> told;
+    for (const TMatch& match : assignment.Matches(script.GetScript())) {
+      const std::string name = match.GroupValue(1);
+      const PVariable variable = variables && variables->IsVariableDefined(name) ? variables->ResolveVariable(name) : nullptr;
+      const bool isMeant = variable && variable->GetName() == name && !script.GetParams().GetParamByName(name) &&
+                           variable->GetVariableScope() != TVariableScope::vtEnvironment && told.insert(name).second;
+      const auto uses = isMeant ? TRegularExpression("\\b" + name + "\\b(?![ \\t]*=(?!=))", {}).Matches(script.GetScript()).size() : 1;
+      if (uses == 0)
+        Add(action, {},
+            script.GetName() + " script: \"" + name + " =\" leaves the project's variable as it is. Write CVVariables." + name + " =");
+    }
+  }
+
+  // What is set, but doesn't count.
+  void CheckUse(const PAction& action) {
+    const TClass& type = action->ClassType();
+    auto& fresh = FFresh[&type];
+    for (const TProperty* property : type.Properties()) {
+      if (!property->IsPublished || !(property->HasNoEffect || !property->Needs.empty()) || !property->Stored(*action)) continue;
+      if (!fresh) fresh = type.Create();
+      const std::string value = GetPropAsString(*action, *property), name = Text::Lower(property->Name);
+      if (value.empty() || value == GetPropAsString(*fresh, *property)) continue;
+      if (property->HasNoEffect) FWithoutEffect.insert(name);
+      else if (const std::string why = WhyUnused(*action, *property); !why.empty())
+        Warn(type.Name + "." + name, action, name, "is set but not used: " + why);
     }
   }
 
@@ -165,9 +211,8 @@ class TProjectCheck::TChecker {
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
     for (const TProperty* property : TextsOf(object.ClassType())) {
       const std::string text = GetPropAsString(object, *property);
-      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0 && !FPathsOnDrives++)
-        FDrive = {
-            action, {}, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0], true};
+      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0)
+        Warn("drive", action, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0]);
       const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
       if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
     }
@@ -177,7 +222,7 @@ class TProjectCheck::TChecker {
     const auto [known, isNew] = FTexts.try_emplace(&type);
     if (!isNew) return known->second;
     known->second = type.PropertiesAsShown();
-    std::ranges::stable_partition(known->second, [](const TProperty* property) { return !property->IsHidden; });
+    std::stable_partition(known->second.begin(), known->second.end(), [](const TProperty* property) { return !property->IsHidden; });
     std::erase_if(known->second, [](const TProperty* property) {
       const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
       const bool isPlain = !isText || !property->IsPublished || property->IsScript || property->IsEncrypted;
@@ -263,11 +308,28 @@ class TProjectCheck::TChecker {
   size_t FNext = 0;
   std::map<const TClass*, std::vector<const TProperty*>> FTexts;  // that may hold expressions
   std::vector<TProjectProblem> FProblems;
-  int FPathsOnDrives = 0;
-  TProjectProblem FDrive;             // the first of them
+  struct TSeen {
+    size_t First = 0;
+    int Count = 0;
+  };
+  std::map<std::string, TSeen> FWarnings;
+  std::map<const TClass*, std::shared_ptr<TObject>> FFresh;  // objects with the settings that new ones have
+  std::set<std::string> FWithoutEffect;
   std::vector<std::string> FDefined;  // variables that actions make
   bool FKnowsAll = true;              // no other project may make more of them
 };
+
+std::string WhyUnused(TObject& object, const TProperty& property) {
+  for (const std::string& need : Text::Split(property.Needs, ' ')) {
+    const size_t mark = need.find('=');
+    const bool isNot = mark != need.npos && need[mark - 1] == '!';
+    const std::string name = need.substr(0, mark - isNot), value = mark == need.npos ? "True" : need.substr(mark + 1);
+    const TProperty* other = object.ClassType().FindProperty(name);
+    if (!other || Text::Same(GetPropAsString(object, *other), value) != isNot) continue;
+    return name + (mark == need.npos ? " is off" : isNot ? " is " + value : " is not " + value);
+  }
+  return {};
+}
 
 bool IsPlainText(TObject& object, const TProperty& property) {
   if (property.Name == "ActionComment" || property.Name == "Comment") return true;

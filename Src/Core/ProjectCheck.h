@@ -10,6 +10,7 @@ struct TProjectProblem {
   std::string Subject;  // the property, by its name or caption; empty: a script
   std::string Text;
   bool IsSentence = false;  // Subject and Text together
+  bool IsWarning = false;   // the project may be meant so
   std::string ToText() const {
     return (Owner.empty() ? "" : Owner + ": ") + (Subject.empty() ? "" : Subject + (IsSentence ? " " : ": ")) + Text;
   }
@@ -31,6 +32,9 @@ class TProjectCheck {
   class TChecker;
   std::unique_ptr<TChecker> FChecker;
 };
+
+// The setting that must be on, or have a value, for a property to count, as in "usetovariable is off"; empty when it counts.
+std::string WhyUnused(TObject& object, const TProperty& property);
 
 // Whether a run takes a text as it is: a note for people, or one whose switch for expressions is off.
 bool IsPlainText(TObject& object, const TProperty& property);

@@ -44,8 +44,9 @@ std::vector<std::string> VariableNames(TMwAction& action, bool onlyToSet, TVaria
   action.GetVariablesList(names, onlyToSet, {}, types);
   names.Sort();
   PVariableNameSpace space = action.GetVariableNameSpace();
-  std::ranges::stable_partition(
-      names.Lines(), [&](const std::string& name) { return space && !HoldsFacts(space->ResolveVariable(name)->GetVariableScope()); });
+  std::stable_partition(names.Lines().begin(), names.Lines().end(), [&](const std::string& name) {
+    return space && !HoldsFacts(space->ResolveVariable(name)->GetVariableScope());
+  });
   return names.Lines();
 }
 

@@ -78,7 +78,7 @@ std::vector<TFilter> ParseFilter(const std::string& text) {
   }
   auto isAll = [](const TFilter& filter) { return filter.Patterns[0] == "*"; };
   if (!hasAll) filters.push_back({"All files", {"*"}});
-  if (hasPrograms) std::ranges::stable_partition(filters, isAll);
+  if (hasPrograms) std::stable_partition(filters.begin(), filters.end(), isAll);
   return filters;
 }
 

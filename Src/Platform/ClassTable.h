@@ -230,6 +230,9 @@ struct TProperty {
   std::string_view Caption;   // empty: its name does
   std::string_view Help;      // what to write
   std::string_view Category;  // of the project objects that its text names
+  // The settings without which it doesn't count, separated by blanks: "usetovariable", "separatortype=spOther", "replacementmode!=trNone".
+  std::string_view Needs;
+  bool HasNoEffect = false;   // kept for the files that hold it
   bool IsHidden = false;      // neither shown nor logged
   bool KeepsPlace = false;    // declared again without a caption: it stands where it stood
 
@@ -442,6 +445,8 @@ class TClassBuilder : TClassBuilderBase {
   // Beginning with a caption, what people read of it.
   TClassBuilder& Caption(const char* text) { return PlaceLast(), FLast->Caption = text, *this; }
   TClassBuilder& Help(const char* text) { return FLast->Help = text, *this; }
+  TClassBuilder& Needs(const char* settings) { return FLast->Needs = settings, *this; }
+  TClassBuilder& NoEffect() { return FLast->HasNoEffect = true, *this; }
   TClassBuilder& Hidden() { return FLast->IsHidden = true, *this; }
   template <class Name>  // `.Names<TFileName>()`, where the getter gives a plain text
   TClassBuilder& Names() {

@@ -1,6 +1,5 @@
 #include "Core/Actions/ActionEnvironment.h"
 
-#include <ranges>
 
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
@@ -64,8 +63,9 @@ std::vector<std::string> TActionEnvironment::All() {
     std::erase_if(lines,
                   [&](const std::string& line) { return line.size() > name.size() && line[name.size()] == '=' && line.starts_with(name); });
   };
-  const std::vector<PVariableNameSpace> levels = Levels();
-  for (const PVariableNameSpace& level : std::views::reverse(levels)) {
+  std::vector<PVariableNameSpace> levels = Levels();
+  std::ranges::reverse(levels);
+  for (const PVariableNameSpace& level : levels) {
     for (const PVariable& variable : level->ForPrograms()) {
       const std::string name = variable->GetName();
       if (!IsEnvironment(*level)) {

@@ -92,6 +92,15 @@ void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
   FAction.GetActionContext()->SendMessage(FAction, message.GetMessageText(), message.StatusTag);
 }
 
+void TActionLog::WarnOnce(std::string_view kind, const std::string& text) {
+  if (!FAction.GetActionContext()) return;
+  {
+    std::lock_guard lock(FLock);
+    if (!FKindsWarned.emplace(kind).second) return;
+  }
+  Send(text, TStatusTag::Warning);
+}
+
 void TActionLog::SendAtOnce(const std::string& text) {
   auto context = FAction.GetActionContext();
   if (!context) return;

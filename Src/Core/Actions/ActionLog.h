@@ -2,6 +2,7 @@
 #include <atomic>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -34,7 +35,8 @@ class TActionLog {
   std::optional<std::string> TakeCaptured();  // null when nothing is captured, or no longer
 
   void Send(const std::string& text, TStatusTag tag);
-  void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
+  void WarnOnce(std::string_view kind, const std::string& text);  // the first warning of its kind, not one for each pass of a loop
+  void SendAtOnce(const std::string& text);                       // an error line from another thread: past monitors and scripts
   void StartGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> tag);  // without one with the worst of the lines in it
   bool IsInGroup() const;
@@ -69,6 +71,7 @@ class TActionLog {
   int FErrorCount = 0;
   std::vector<TStatusTag> FGroups;
   std::optional<std::string> FCaptured;
+  std::set<std::string, std::less<>> FKindsWarned;
 };
 
 // What only an action that runs needs.

@@ -709,11 +709,6 @@ TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExcept
   return expanded;
 }
 
-void TMwAction::WarnOnce(const std::string& text, const std::string& kind) {
-  const PVariableNameSpace names = GetVariableNameSpace();
-  if (!names || names->IsNews(GetOriginalActionID() + (kind.empty() ? text : kind))) LogWarning(text);
-}
-
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
   if (value.empty()) return value;
   // Not only password variables hold secrets.
@@ -938,7 +933,8 @@ const TClass& TMwAction::Class() {
       .Title("StonemillAction")
       .Abstract()
       .Published<&TMwAction::GetObjectID, &TMwAction::SetObjectID>("ID")
-      .Published<&TMwAction::GetLocked, &TMwAction::SetLocked>("Locked").Default(false).Help("Has no effect; older projects hold it")
+      .Published<&TMwAction::GetLocked, &TMwAction::SetLocked>("Locked").Default(false)
+          .Help("Has no effect; older projects hold it").NoEffect()
       .Published<&TMwAction::GetNodeCollapsed, &TMwAction::SetNodeCollapsed>("NodeCollapsed").NotStored().Hidden()
       .Published<&TMwAction::GetChildActionCount>("ChildActionCount").Hidden()
       .Published<&TMwAction::GetHasChildActions>("HasChildActions")
@@ -969,7 +965,7 @@ const TClass& TMwAction::Class() {
       .Public<&TMwAction::ImpersonateUser>("ImpersonateUser").Caption("Enable Run As User")
       .Public<&TMwAction::ImpersonateUserName>("ImpersonateUserName").Caption("Username")
       .Public<&TMwAction::ImpersonateUseNetCredOnly>("ImpersonateUseNetCredOnly").Caption("Use Network Credentials Only")
-          .Help("Has no effect here: the program then runs as the present user, and a warning says so")
+          .Help("Has no effect here: the program then runs as the present user, and a warning says so").NoEffect()
       .Section("Logging")
       .Published<&TMwAction::GetActionLogTitle, &TMwAction::SetActionLogTitle>("ActionLogTitle").StoredIf<&TMwAction::IsActionLogTitleStored>()
           .Caption("Action Log Title")

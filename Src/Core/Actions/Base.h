@@ -208,8 +208,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void LogInfo(const std::string& text) override { SendMessage(text, TStatusTag::Information); }
   void LogSuccess(const std::string& text) override { SendMessage(text, TStatusTag::Success); }
   void LogWarning(const std::string& text) override { SendMessage(text, TStatusTag::Warning); }
-  // A warning that would come with every pass of a loop: once for this action in a run. `kind` where the text tells what changes.
-  void WarnOnce(const std::string& text, const std::string& kind = {});
   void LogError(const std::string& text) override { SendMessage(text, TStatusTag::Error); }
   void LogDebug(const std::string& text) override { SendMessage(text, TStatusTag::Debug); }
   // For what must be in the log and nowhere else: no monitor, script or variable gets it. From any thread.

@@ -1,4 +1,6 @@
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
@@ -52,12 +54,25 @@ std::shared_ptr<TBuildScript> TMwAction::AddScript(const std::string& name) {
   return Scripts().emplace_back(script);
 }
 
+// Nobody runs the script then. What a missing package defines can't be known.
+static void WarnOfUnknownEvent(const TMwAction& action, const std::string& name) {
+  const auto* custom = dynamic_cast<const TMwBaseUserAction*>(&action);
+  if (!TReadingProblems::WantsMore() || (custom && !custom->GetActionDef())) return;
+  std::vector<std::string> known;
+  for (int i = 0; i < action.GetScriptCount(); ++i) known.push_back(action.GetScript(i)->GetName());
+  TReadingProblems::AddWarning(GetSerializeName(action) + " never runs a script" + QuotedWithGuess(name, known));
+}
+
 void TMwAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
   if (IsComment()) return;
   auto& scripts = Scripts();
-  auto same = std::find_if(scripts.begin(), scripts.end(), [&](auto& s) { return s->GetName() == script->GetName(); });
-  if (same != scripts.end()) *same = script;
-  else if (!GetScriptByName(script->GetName())) scripts.push_back(script);
+  auto same = std::find_if(scripts.begin(), scripts.end(), [&](auto& s) { return Text::Same(s->GetName(), script->GetName()); });
+  if (same == scripts.end()) {
+    WarnOfUnknownEvent(*this, script->GetName());
+    scripts.push_back(script);
+  } else if ((*same)->IsBlank() || (*same)->GetName() == script->GetName()) {  // of two that differ in letters the usual name counts
+    *same = script;
+  }
   bool standard = false;
   for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) standard |= Text::Same(script->GetName(), name);
   if (standard) DeclareStandardParams(*script, true);

@@ -12,7 +12,7 @@ void TMwExecuteAbstractAction::Init() {
 }
 
 void TMwExecuteAbstractAction::AddActionScripts() {
-  for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult", "AfterAction", "OnStatusMessage"}) {
+  for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult", "AfterAction", "OnStatusMessage", "OnRetry"}) {
     auto script = AddScript(name);
     if (Text::Same(name, "OnInterpretResult")) InitialiseScriptParams(*script);
     else if (!Text::Same(name, "Condition")) DeclareStandardParams(*script, false);

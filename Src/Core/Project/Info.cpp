@@ -208,7 +208,7 @@ void TMwProjectInfo::CarryChanges(const TSections& before, const TSections& now,
     if (kept && *kept == values) continue;
     auto found = to.find(section);
     if (found == to.end()) continue;
-    std::erase_if(found->second, [&](const auto& item) {
+    std::erase_if(found->second, [&, &values = values](const auto& item) {
       return FindByName(values, item.first) != values.end() && (!kept || FindByName(*kept, item.first) == kept->end());
     });
     if (found->second.empty()) to.erase(found);

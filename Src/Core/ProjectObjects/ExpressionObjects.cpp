@@ -148,7 +148,9 @@ class TFileSetDescriptor : public TObjectDescriptor {
     size_t end = std::min(name.find(':', 4), name.size());
     auto index = TryStrToInt(name.substr(4, end - 4));
     if (!index || *index < 0 || *index >= FSet->GetCount()) return {};
-    return TExpressionMember{FileName(FSet->GetFileName(int(*index)), OptionsIn(name.substr(end)).Quote)};
+    const TFileSetQuoteType quote = OptionsIn(name.substr(end)).Quote;
+    const TOrigin origin = quote == TFileSetQuoteType::qtNone ? TOrigin::FileName : TOrigin::Outside;
+    return TExpressionMember{Quoted(FSet->GetFileName(int(*index)), quote), nullptr, origin};
   }
 
   TOptions OptionsIn(std::string_view text) {

@@ -62,7 +62,8 @@ class TActionScriptRunner : public IActionScripts {
     int line = 0, column = 0;
     std::string message;
     std::string text = "\r\n" + script.GetScript() + "\r\n";
-    if (Text::Same(script.GetName(), "Condition")) {  // an expression
+    standsAlone |= Text::Same(script.GetScriptLanguage(), "Python");  // whose texts run as they are
+    if (Text::Same(script.GetName(), "Condition")) {                  // an expression
       text =
           (Text::Same(script.GetScriptLanguage(), "VBScript") ? "Condition = _\r\n" : "\r\n") + std::string(Text::Trim(script.GetScript()));
     } else if (!standsAlone) {

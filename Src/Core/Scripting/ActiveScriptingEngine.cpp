@@ -20,6 +20,30 @@ std::string IncludedName(std::string_view rest) {
   return std::string(rest.substr(0, rest.find_first_of(" \t\"';,|<>*?()")));
 }
 
+// What a script gets that was once called from a command line.
+class TNoArguments : public TScriptObject {
+ public:
+  CORVANE_CLASS(TNoArguments)
+  int GetCount() { return 0; }
+  bool Exists(const std::string&) { return false; }
+  TVariant GetItem(const TVariant&) { throw EDispatchError(EDispatchError::BadIndex); }
+  std::shared_ptr<TNoArguments> GetSelf() { return Self<TNoArguments>(); }
+  bool Enumerate(std::vector<TVariant>&) override { return true; }
+};
+
+// clang-format off
+const TClass& TNoArguments::Class() {
+  static const TClass& info = Describe<TNoArguments>("WshArguments")
+      .Published<&TNoArguments::GetCount>("Count")
+      .Published<&TNoArguments::GetCount>("Length")
+      .Published<&TNoArguments::GetSelf>("Named")
+      .Published<&TNoArguments::GetSelf>("Unnamed")
+      .Indexed<&TNoArguments::GetItem>("Item", true)
+      .Method<&TNoArguments::Exists>("Exists");
+  return info;
+}
+// clang-format on
+
 }  // namespace
 
 // One use of the interpreter, from Open to Close.
@@ -49,11 +73,19 @@ class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
   TWScript(TMwActiveScriptEngine& engine, const PAction& action) : FEngine(engine), FAction(WrapForScript(action)) {}
   const TClass& ClassType() const override { return FAction.ToObject()->ClassType(); }
   int GetIDOfName(std::string_view name) override {
+    if (Text::Same(name, "Arguments")) return kArguments;
     return Text::Same(name, "Quit") ? kQuit : Text::Same(name, "Echo") ? kEcho : Action().GetIDOfName(name);
   }
-  TMemberKind MemberKind(int id) override { return id == kQuit || id == kEcho ? TMemberKind::Method : Action().MemberKind(id); }
+  TMemberKind MemberKind(int id) override {
+    if (id == kArguments) return TMemberKind::Value;
+    return id == kQuit || id == kEcho ? TMemberKind::Method : Action().MemberKind(id);
+  }
   std::vector<std::string> MemberNames() override { return Action().MemberNames(); }
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
+    if (id == kArguments) {
+      const auto none = New<TNoArguments>();
+      return arguments.empty() ? TVariant(none) : none->Invoke(0, kind, arguments);
+    }
     if (id == kQuit) {
       FEngine.FQuitCode = arguments.empty() ? 0 : arguments[0].ToInt();
       FEngine.FEnd.request_stop();
@@ -68,7 +100,7 @@ class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
   }
 
  private:
-  static constexpr int kQuit = 0x7F000001, kEcho = 0x7F000002;
+  static constexpr int kQuit = 0x7F000001, kEcho = 0x7F000002, kArguments = 0x7F000003;
   IDispatch& Action() const { return *dynamic_cast<IDispatch*>(FAction.ToObject().get()); }
   TMwActiveScriptEngine& FEngine;
   const TVariant FAction;
@@ -174,7 +206,7 @@ bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string
   } catch (const EScriptError& e) {
     throw Exception("Error In Expression:\r\n" + e.TextWithSource() + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));
   }
-  return value.ToBool();
+  return ToAnswer(value, IsJavaScript(FClass) ? "Name != \"\" or List.length > 0" : "Name <> \"\" or List.Count > 0");
 }
 
 bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) {

@@ -38,9 +38,10 @@ TGroup GroupOf(TVarType type) {
 bool Fits(const TVariant& value, const TValueType& type) {
   if (type.Kind == TValueKind::Enumeration) return value.IsInteger() && !type.Enum->NameOf(value.ToInt64()).empty();
   if (type.VarType == TVarType::Variant || value.Type() == type.VarType) return true;
-  if (type.VarType == TVarType::String) return value.IsInteger();
-  TGroup group = GroupOf(value.Type());
-  return group != TGroup::Other && group == GroupOf(type.VarType);
+  if (type.VarType == TVarType::String) return !value.IsObject() && !value.IsArray() && value.Type() != TVarType::Error;
+  const TGroup group = GroupOf(value.Type()), wanted = GroupOf(type.VarType);
+  auto isNumber = [](TGroup g) { return g == TGroup::Whole || g == TGroup::Real; };
+  return group != TGroup::Other && (group == wanted || (isNumber(group) && isNumber(wanted)));
 }
 
 void CheckArguments(const TMethod& method, const std::vector<TVariant>& arguments) {

@@ -14,7 +14,8 @@ class TDispatchWrapper : public TObject, public IDispatch {
   const std::shared_ptr<TObject>& GetObject() const { return FObject; }
 
   int GetIDOfName(std::string_view name) override { return ScriptMembers::GetIDOfName(FObject->ClassType(), name, FPublicMethods); }
-  // The arguments of a typed method must fit its parameters: a text is no number, but a whole number may stand for a text.
+  // The arguments of a typed method must fit its parameters: a text is no number, but any plain value may stand for a text, and any number for
+  // a whole one, rounded as in assignments.
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
   TMemberKind MemberKind(int id) override;
   // The elements are those of the default indexed property, which "Count" counts. Those of a file set are its files, also by index.

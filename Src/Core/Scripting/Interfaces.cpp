@@ -1,17 +1,30 @@
 #include "Core/Scripting/Interfaces.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Custom/Context.h"
 #include "Core/Scripting/DispatchWrapper.h"
 
 namespace Brantex {
 
+static thread_local TMwScriptEngine* tRunning = nullptr;
+
 TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine)
-    : FEngine(engine), FLink(engine.FStopToken, [this] { FSource.request_stop(); }), FTexts([&engine](const std::string& text) {
-        if (engine.FAction) engine.FAction->WarnOnce(text);
-      }) {
+    : FEngine(engine),
+      FOuter(std::exchange(tRunning, &engine)),
+      FLink(engine.FStopToken, [this] { FSource.request_stop(); }),
+      FTexts([](const std::string& text) { WarnFromScript(text, text); }) {
   std::lock_guard lock(engine.FLock);
   engine.FStop = FSource;
   engine.FIsRunning = true;
+}
+
+TMwScriptEngine::TRun::~TRun() {
+  FEngine.FIsRunning = false;
+  tRunning = FOuter;
+}
+
+void WarnFromScript(std::string_view kind, const std::string& text) {
+  if (const PAction action = tRunning ? tRunning->GetAction() : nullptr) action->ActionLog().WarnOnce(kind, text);
 }
 
 void TMwScriptEngine::InterruptScript() {
@@ -30,6 +43,15 @@ void TMwScriptEngine::AddSources(const std::vector<TScriptUnit>& units, TScriptP
     for (int item = 0; properties && item < properties->Count(); ++item) {
       if (const TVariant& text = properties->Item(item).Value; text.IsText()) TScriptTexts::AddSource(text.Text());
     }
+  }
+}
+
+bool TMwScriptEngine::ToAnswer(const TVariant& value, const std::string& examples) {
+  if (value.IsFloat() && std::isnan(value.ToDouble())) return false;
+  try {
+    return value.ToBool();
+  } catch (const EConvertError& e) {
+    throw EConvertError(std::string(e.what()) + ". A condition says yes or no, as in: " + examples);
   }
 }
 

@@ -46,17 +46,20 @@ class TMwScriptEngine {
   class TRun {
    public:
     explicit TRun(TMwScriptEngine& engine);
-    ~TRun() { FEngine.FIsRunning = false; }
+    ~TRun();
     std::stop_token Stop() const { return FSource.get_token(); }
 
    private:
     TMwScriptEngine& FEngine;
+    TMwScriptEngine* const FOuter;  // of a script whose call has led to this one
     std::stop_source FSource;
     std::stop_callback<std::function<void()>> FLink;
     const TScriptTexts FTexts;
   };
   // Of the texts that run now, and of the properties of an action package among the parameters: see TScriptTexts.
   static void AddSources(const std::vector<TScriptUnit>& units, TScriptParams& params);
+  // The answer of a condition. `examples`: how its language asks for a text and for a list.
+  static bool ToAnswer(const TVariant& value, const std::string& examples);
   // Gives the parameters by reference their new values, all or none: one that does not fit is a failure of the script.
   static void SetVarParams(TScriptParams& params, std::vector<TVariant> values);
   // Logs the failure on the action, or raises it where none runs. The text without its place.
@@ -73,6 +76,9 @@ class TMwScriptEngine {
   std::stop_source FStop;
 };
 using PScriptEngine = std::shared_ptr<TMwScriptEngine>;
+
+// For the objects that scripts call: a warning of the action whose script the thread runs, once for each kind.
+void WarnFromScript(std::string_view kind, const std::string& text);
 
 // What all engines of one language have in common.
 class TScriptEngineClass {

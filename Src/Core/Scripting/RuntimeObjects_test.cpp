@@ -120,6 +120,67 @@ TEST_F(RuntimeObjectsOnDisk, ManageFilesAndFolders) {
   )");
 }
 
+TEST_F(RuntimeObjectsOnDisk, TakeNothingThatNobodyNamed) {
+  std::filesystem::create_directories(FDir.Path / "s" / "in");
+  for (const char* name : {"a.log", "b.LOG", "README", "*"}) WriteAll(FDir.Path / "s" / name, "");
+  RunIn(R"(
+    On Error Resume Next
+    fso.DeleteFolder "" : out = out & Err.Number & " " : Err.Clear
+    fso.DeleteFolder dir & "s/" : out = out & Err.Number & " " : Err.Clear
+    fso.DeleteFolder "/*" : out = out & Err.Number & " " : Err.Clear
+    fso.GetFolder "" : out = out & Err.Number & " " : Err.Clear
+    fso.CopyFile dir & "s/*.log", dir & "none" : out = out & Err.Number & " " : Err.Clear
+    fso.MoveFile dir & "s/*.log", dir & "none" : out = out & Err.Number & " " : Err.Clear
+    fso.MoveFolder dir & "s/i*", dir & "none" : out = out & Err.Number : Err.Clear
+    Check out & fso.FolderExists(""), "5 76 70 5 76 76 76False"
+    On Error Goto 0
+    fso.DeleteFile dir & "s/*" ' a file of this name
+    Check fso.GetFolder(dir & "s").Files.Count, 3
+    fso.CopyFile dir & "s/*.*", dir
+    Check fso.FileExists(dir & "README") & fso.FileExists(dir & "b.LOG"), "TrueTrue"
+    fso.DeleteFile dir & "s/*.log"
+    Check fso.FileExists(dir & "s/a.log") & fso.FileExists(dir & "s/b.LOG"), "FalseTrue"
+  )");
+}
+
+TEST_F(RuntimeObjectsOnDisk, KnowFilesByTheirLetters) {
+  WriteAll(FDir.Path / "x", "");
+  std::filesystem::create_directory(FDir.Path / "up");
+  WriteAll(FDir.Path / "up" / "..\\x", "");
+  std::filesystem::create_symlink("nowhere", FDir.Path / "up" / "dead");
+  RunIn(R"(
+    For Each f In fso.GetFolder(dir & "up").Files
+      out = out & f.Name & f.Size & (f.DateLastModified > Date - 1) & (f.Attributes And 1) & " "
+      If f.Name <> "dead" Then fso.DeleteFile f.Path
+    Next
+    Check out, "..\x0True0 dead7True0 "
+    Check fso.FileExists(dir & "x") & fso.GetFolder(dir & "up").Files.Count, "True1"
+  )");
+}
+
+TEST_F(RuntimeObjectsOnDisk, KeepTheFormOfTexts) {
+  const struct {
+    const char *before, *script, *after;
+  } cases[] = {{"a\n", "f.OpenTextFile(n, 8).WriteLine \"ö\"", "a\nö\n"},
+               {"a\n", "f.CreateTextFile(n).WriteLine \"b\"", "b\n"},
+               {"\xF6\r\n", "f.OpenTextFile(n, 8).WriteLine \"ä\"", "\xF6\r\n\xE4\r\n"},
+               {"\xF6\r\n", "With f.OpenTextFile(n, 2)\n.Write \"ä\"\n.Write \"Ł\"\nEnd With", "äŁ"},
+               {"\xEF\xBB\xBFü", "f.OpenTextFile(n, 2).Write \"ä\"", "\xEF\xBB\xBFä"},
+               {"\xEF\xBB\xBFü", "f.OpenTextFile(n, 8, False, -1).Write \"ä\"", "\xEF\xBB\xBFüä"},
+               {nullptr, "f.CreateTextFile(n).WriteLine \"ä\"", "ä\r\n"},
+               {nullptr, "f.CreateTextFile(n).Write \"#!/bin/sh\" & vbCrLf & \"exit\" & vbCrLf", "#!/bin/sh\nexit\n"}};
+  for (const auto& c : cases) {
+    const std::filesystem::path file = FDir.Path / "text";
+    std::filesystem::remove(file);
+    if (c.before) WriteAll(file, c.before);
+    RunIn("Set f = fso : n = dir & \"text\"\n" + std::string(c.script) + "\nCheck 1, 1");
+    EXPECT_EQ(ReadAll(file), c.after) << c.script;
+  }
+  WriteAll(FDir.Path / "long", std::string(200000, 'a') + "\n\xF6");  // the last block tells
+  RunIn("fso.OpenTextFile(dir & \"long\", 8).Write \"ä\"\nCheck 1, 1");
+  EXPECT_TRUE(ReadAll(FDir.Path / "long").ends_with("\n\xF6\xE4"));
+}
+
 TEST_F(RuntimeObjectsOnDisk, MoveFilesWhereverTheyGo) {
   std::string name = "/dev/shm/corvane-test-XXXXXX";  // another file system
   const std::filesystem::path other = mkdtemp(name.data());
@@ -169,6 +230,7 @@ TEST(RuntimeObjects, RunPrograms) {
     Check sh.Exec("printenv CV_TEST").StdOut.ReadLine, "a b"
     sh.Environment.Remove "CV_TEST"
     Check sh.Environment.Item("CV_TEST"), ""
+    Check (sh.Environment("PROCESS")("TEMP") <> "") & InStr(sh.ExpandEnvironmentStrings("%USERNAME%%COMPUTERNAME%%TMP%"), "%"), "True0"
 
     On Error Resume Next
     sh.Run "/no/such/program", 0, True

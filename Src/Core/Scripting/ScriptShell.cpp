@@ -8,6 +8,7 @@
 #include "Core/Process/Pipe.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/SystemInfo.h"
 #include "Platform/Environment.h"
 #include "Platform/Process.h"
 
@@ -69,6 +70,16 @@ std::string Written(const std::string& name) {
     if (Text::Same(other, name)) return std::string(other);
   }
   return name;
+}
+
+// What scripts from Windows count on. The environment here has other names for it, and an empty folder for temporary files would be "/".
+std::string ValueOf(const std::string& name) {
+  if (const std::string value = Environment::Get(Written(name)); !value.empty()) return value;
+  if (Text::Same(name, "TEMP") || Text::Same(name, "TMP")) return TPathUtils::GetTemporaryPath();
+  if (Text::Same(name, "USERNAME")) return TOSInfo::GetUserName();
+  if (Text::Same(name, "COMPUTERNAME")) return TOSInfo::GetComputerName();
+  if (Text::Same(name, "USERPROFILE")) return Environment::Get("HOME");
+  return {};
 }
 
 }  // namespace
@@ -174,7 +185,7 @@ class TProgramOutput : public TTextStream {
 
 class TProgramInput : public TTextStream {
  public:
-  explicit TProgramInput(std::shared_ptr<TScriptProgram::TProgram> program) : FProgram(std::move(program)) {}
+  explicit TProgramInput(std::shared_ptr<TScriptProgram::TProgram> program) : FProgram(std::move(program)) { FBreak = "\n"; }
   void Close() override { FProgram->CloseInput(); }
 
  protected:
@@ -216,7 +227,7 @@ const TClass& TScriptProgram::Class() {
 // clang-format on
 
 int TScriptEnvironment::GetCount() { return int(Environment::All().size()); }
-std::string TScriptEnvironment::GetItem(std::string name) { return Environment::Get(Written(name)); }
+std::string TScriptEnvironment::GetItem(std::string name) { return ValueOf(name); }
 void TScriptEnvironment::SetItem(std::string name, std::string value) { Environment::Set(Written(name), value); }
 void TScriptEnvironment::Remove(std::string name) { Environment::Remove(Written(name)); }
 
@@ -259,9 +270,9 @@ std::string TScriptShell::ExpandEnvironmentStrings(std::string text) {
   std::string out;
   size_t last = 0;
   for (size_t start, end; (start = text.find('%', last)) != text.npos && (end = text.find('%', start + 1)) != text.npos;) {
-    std::string name = Written(text.substr(start + 1, end - start - 1));
-    bool isKnown = !name.empty() && Environment::Has(name);
-    out.append(text, last, start - last).append(isKnown ? Environment::Get(name) : text.substr(start, end - start));
+    const std::string name = text.substr(start + 1, end - start - 1), value = name.empty() ? name : ValueOf(name);
+    const bool isKnown = !value.empty() || (!name.empty() && Environment::Has(Written(name)));
+    out.append(text, last, start - last).append(isKnown ? value : text.substr(start, end - start));
     last = isKnown ? end + 1 : end;
   }
   return out + text.substr(last);

@@ -5,6 +5,7 @@
 #include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/TestObjects.h"
 #include "Core/Scripting/DotNetFrameWork.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Registry.h"
 
 namespace Brantex {
@@ -66,6 +67,10 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "var n = CVVariables.GetCount(); Action.Echo((n > 1) + ' ' + (n - 1 < CVVariables.GetCount) + ' ' + (n < CVVariables.GetCount));",
        "true true false\nok"},
       {"VBScript", "On Error Resume Next\nWScript.Echo \"a\", 5\nWScript.Quit\nWScript.Echo \"still here\"", "a 5\nok"},
+      {"VBScript", "Action.Echo 5 / 2\nAction.Echo 1 = 1\nAction.Sleep 0.6\nAction.Echo WScript.Arguments.Count & ScriptEngine",
+       "2.5\nTrue\n0VBScript\nok"},
+      {"JavaScript", "Action.Echo(5 / 2); Action.Echo(null); Action.Sleep(0.6); Action.Echo(WScript.Arguments.length + ScriptEngine());",
+       "2.5\n\n0JScript\nok"},
       {"VBScript", "WScript.Echo 1 = 1\nWScript.Echo 3 / 2", "True\n1.5\nok"},
       {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",
@@ -125,8 +130,60 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import multiprocessing, os\nos.environ['E'] = 'b'\nchild = multiprocessing.get_context('spawn').Process(target=print, args=('a',))\n"
        "child.start()\nchild.join()\n"
        "os.waitpid(os.posix_spawnp('sh', ['sh', '-c', 'sleep 0.2; echo $E'], os.environ), 0)",
-       "a\nb\nok"}};
+       "a\nb\nok"},
+      {"Python",  // what a script leaves to others is done before the next action begins
+       "import threading, time\nfrom concurrent.futures import ThreadPoolExecutor\nnames = ['a', 'b']\n"
+       "def work(i):\n  time.sleep(0.1)\n  print(names[i])\nThreadPoolExecutor(1).submit(work, 0)\n"
+       "threading.Thread(target=lambda: (time.sleep(0.4), work(1))).start()\n"
+       "threading.Thread(target=time.sleep, args=(1000,), daemon=True).start()\n"
+       "import socketserver\nthreading.Thread(target=socketserver.TCPServer(('127.0.0.1', 0), None).serve_forever).start()",
+       "a\nb\nok"},
+      {"Python", "import os, sys\nif os.fork() == 0: sys.exit(3)\nprint(os.waitstatus_to_exitcode(os.wait()[1]))", "3\nok"},
+      {"Python",  // only errors are errors
+       "import logging, sys\nlogging.warning('slow')\nfor i in range(3): sys.stderr.write(f'\\r{i} of 2')\nsys.stderr.write('\\n')",
+       "? WARNING:root:slow\n? 2 of 2\nok"},
+      {"Python", "import logging\nlogging.error('broken')",
+       "! ERROR:root:broken\n! Error in BeforeScript : Python, This Action did not execute.\nfailed"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
+}
+
+TEST_F(TScriptsTest, HaveTheModulesOfTheirOwnProject) {
+  for (const char* name : {"one", "two"}) {
+    std::filesystem::create_directory(Folder / name);
+    WriteAll(Folder / name + "/settings.py", "server = '" + std::string(name) + "'");
+  }
+  const auto importFrom = [&](const char* name) {
+    return "import sys\nsys.path.insert(0, '" + Folder / name + "')\nimport settings\nprint(settings.server)";
+  };
+  EXPECT_EQ(Before("Python", importFrom("one")), "one\nok");
+  EXPECT_EQ(Before("Python", "import settings\nprint(settings.server)"), "one\nok");
+  const auto first = Instance;
+  Open("action.group description=a");
+  EXPECT_EQ(Before("Python", importFrom("two")), "two\nok");
+  std::swap(Instance, const_cast<PApplicationInstance&>(first));
+  EXPECT_EQ(Before("Python", "import settings\nprint(settings.server)"), "one\nok");
+}
+
+TEST_F(TScriptsTest, ChangeTheFolderOfTheirOwnBranch) {
+  const std::string log = Run(R"(
+variable name=DONE defaultvalue=0
+action.group.parallel
+  action.group
+    action.script name=BeforeAction scriptlanguage=Python script="import os\nos.chdir('/usr')\nprint(GetCurrentDir())\nCVVariables.DONE = 1"
+  action.group
+    action.script name=BeforeAction scriptlanguage=JavaScript script="while (DONE == 0) Sleep(1); Action.Echo(GetCurrentDir() != '/usr');"
+)");
+  EXPECT_NE(log.find("\n/usr\n"), log.npos) << log;
+  EXPECT_NE(log.find("\nTrue\n"), log.npos) << log;
+}
+
+TEST_F(TScriptsTest, AreKnownInAnyLetters) {
+  const std::string condition = "  action.script name=condition scriptlanguage=JavaScript script=\"1 > 2\"\n";
+  EXPECT_TRUE(Run("action.group description=a\n" + condition).ends_with("evaluated to False\nok"));
+  TReadingProblems problems;
+  Open("action.group description=a\n  action.script name=Conditoin script=\"1\"");
+  ASSERT_EQ(problems.Items.size(), 1u);
+  EXPECT_EQ(problems.Items[0].Text, "action.group never runs a script \"Conditoin\"; did you mean \"Condition\"?");
 }
 
 TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
@@ -265,10 +322,13 @@ TEST_F(TScriptsTest, SteerTheirAction) {
        "! Error In Execute Condition (JavaScript) a : Error In Expression:\r\nJavaScript compilation error\r\nSyntaxError: Unexpected end "
        "of script\nfailed"},
       {"Condition", "JavaScript", "'perhaps'",
-       "! Error In Execute Condition (JavaScript) a : 'perhaps' is not a valid boolean value\nfailed"},
+       "! Error In Execute Condition (JavaScript) a : 'perhaps' is not a valid boolean value. A condition says yes or no, as in: Name != \"\" or "
+       "List.length > 0\nfailed"},
+      {"Condition", "JavaScript", "0 / 0", "Action Skipped because Condition evaluated to False\nok"},
       {"Condition", "Python", "CVVariables.Count == 4 and CVVariables.Title == 'abc'", "Condition evaluated to True\nok"},
       {"Condition", "Python", "[]",
-       "! Error In Execute Condition (Python) a : Could not convert variant of type (Array) into type (Boolean)\nfailed"},
+       "! Error In Execute Condition (Python) a : Could not convert variant of type (Array) into type (Boolean). A condition says yes or no, as in: name != "
+       "\"\" or len(items) > 0\nfailed"},
       {"Condition", "Python", "1 / 0",
        "! Error In Execute Condition (Python) a : Failed to evaluate script.\r\nPython runtime error\r\nZeroDivisionError: division by "
        "zero\nfailed"},

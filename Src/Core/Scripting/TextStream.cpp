@@ -71,10 +71,10 @@ void TTextStream::Write(std::string text) {
   Count(text);
 }
 
-void TTextStream::WriteLine(std::vector<TVariant>& arguments) { Write(TScriptArguments(arguments, 0, 1).Text(0) + "\r\n"); }
+void TTextStream::WriteLine(std::vector<TVariant>& arguments) { Write(TScriptArguments(arguments, 0, 1).Text(0) + FBreak); }
 
 void TTextStream::WriteBlankLines(int count) {
-  for (int i = 0; i < count; ++i) Write("\r\n");
+  for (int i = 0; i < count; ++i) Write(FBreak);
 }
 
 // clang-format off
@@ -99,20 +99,51 @@ const TClass& TTextStream::Class() {
 // clang-format on
 
 TFileStream::TFileStream(const std::string& path, int mode, bool create, int format, bool mustBeNew) : FPath(path) {
-  bool isWide = format == TristateTrue;
   if (mode == ForReading) {
-    Load(isWide, create);
+    Load(format == TristateTrue, create);
     return;
   }
   if (mode != ForWriting && mode != ForAppending) FailScript(InvalidCall);
+  if (!mustBeNew) LearnFrom(path);
   int flags = O_CLOEXEC | O_WRONLY | (create ? O_CREAT : 0) | (mode == ForWriting ? O_TRUNC : O_APPEND) | (mustBeNew ? O_EXCL : 0);
   FFile = TFileHandle(open(path.c_str(), flags, 0666));
   if (!FFile.IsOpen()) FailFile(errno == ENOENT && create ? ENOTDIR : errno, path);
-  struct stat state;
-  bool isEmpty = fstat(FFile.Get(), &state) == 0 && state.st_size == 0;
-  if (!isWide) return;
-  FEncoding = TEncoding::UTF16;
-  if (isEmpty) Put("\xEF\xBB\xBF");  // the byte-order mark as a character
+  struct stat state {};
+  FIsOwn = FIsEmpty = fstat(FFile.Get(), &state) == 0 && state.st_size == 0;
+  if (!FIsEmpty) return;
+  const bool isWide = FEncoding == TEncoding::UTF16 || FEncoding == TEncoding::UTF16BE;
+  if (format == TristateTrue && !isWide) FEncoding = TEncoding::UTF16;
+  if (format == TristateFalse && isWide) FEncoding = TEncoding::UTF8, FHasMark = false;
+  if (FHasMark || format == TristateTrue) PutBytes(FEncoding.Preamble());
+}
+
+// Logs grow by one line at a time: of a long file the first and the last block tell enough.
+void TFileStream::LearnFrom(const std::string& path) {
+  struct stat state {};
+  if (stat(path.c_str(), &state) != 0 || !S_ISREG(state.st_mode) || state.st_size == 0) return;
+  const TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  if (!file.IsOpen()) return;
+  constexpr off_t kBlock = 1 << 16;
+  auto read = [&](off_t from) {
+    std::string bytes(size_t(kBlock), 0);
+    bytes.resize(size_t(std::max<ssize_t>(pread(file.Get(), bytes.data(), bytes.size(), from), 0)));
+    return bytes;
+  };
+  std::optional<TEncoding> encoding;
+  std::string bytes = read(0);
+  for (bool isWhole = state.st_size <= kBlock; !isWhole && !bytes.empty() && bytes.back() & 0x80; bytes.pop_back())
+    isWhole = bytes.back() & 0x40;  // the last character may be cut
+  const std::string text = DecodeText(bytes, encoding, &FHasMark);
+  if (*encoding == TEncoding::ASCII && state.st_size > kBlock) {
+    std::string end = read(std::max(kBlock, state.st_size - kBlock));
+    end.erase(0,
+              std::min(end.size(), size_t(std::find_if(end.begin(), end.end(), [](char c) { return (c & 0xC0) != 0x80; }) - end.begin())));
+    encoding.reset();
+    DecodeText(end, encoding);
+  }
+  FEncoding = *encoding == TEncoding::ASCII ? TEncoding::UTF8 : *encoding;
+  const size_t end = text.find('\n');
+  if (end != text.npos) FBreak = end > 0 && text[end - 1] == '\r' ? "\r\n" : "\n";
 }
 
 void TFileStream::Load(bool isWide, bool create) {
@@ -129,11 +160,33 @@ void TFileStream::Load(bool isWide, bool create) {
 
 void TFileStream::Put(std::string_view text) {
   if (!FFile.IsOpen()) FailScript(BadFileMode);
-  std::string bytes = FEncoding == TEncoding::UTF8 ? std::string(text) : FEncoding.Encode(text);
-  for (std::string_view rest = bytes; !rest.empty();) {
-    ssize_t count = write(FFile.Get(), rest.data(), rest.size());
+  if (text.empty()) return;
+  FIsProgram = FIsProgram || (FIsEmpty && text.starts_with("#!"));
+  FIsEmpty = false;
+  if (FIsProgram) FBreak = "\n";
+  const std::string lines = FIsProgram ? Text::Replace(text, "\r\n", "\n") : std::string(text);
+  try {
+    PutBytes(FEncoding.EncodeWhole(lines));
+  } catch (const EConvertError&) {
+    if (!FIsOwn) FailScript(InvalidCall, FPath + " has an encoding without these characters");
+    TurnIntoUtf8();
+    PutBytes(lines);
+  }
+}
+
+// The encoding of the old content doesn't have all characters of the new one.
+void TFileStream::TurnIntoUtf8() {
+  const std::string text = FEncoding.Decode(ReadFile(FPath));
+  if (ftruncate(FFile.Get(), 0) != 0 || lseek(FFile.Get(), 0, SEEK_SET) != 0) FailFile(errno, FPath);
+  FEncoding = TEncoding::UTF8;
+  PutBytes(text);
+}
+
+void TFileStream::PutBytes(std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t count = write(FFile.Get(), bytes.data(), bytes.size());
     if (count < 0 && errno != EINTR) FailFile(errno, FPath);
-    if (count > 0) rest.remove_prefix(size_t(count));
+    if (count > 0) bytes.remove_prefix(size_t(count));
   }
 }
 

@@ -31,7 +31,8 @@ class TTextStream : public TScriptState {
   virtual bool ReadMore() { return false; }
   // For writing.
   virtual void Put(std::string_view text);
-  std::string FText;  // read, but not yet taken by the script from FStart on
+  std::string FBreak = "\r\n";  // of the lines that are written
+  std::string FText;            // read, but not yet taken by the script from FStart on
   size_t FStart = 0;
 
  private:
@@ -41,12 +42,13 @@ class TTextStream : public TScriptState {
   int FLine = 1, FColumn = 1;
 };
 
-// A TextStream over a file.
+// A TextStream over a file. What is written into a file that has a content keeps to its encoding and, where the stream itself ends a line, to
+// its line breaks. A new file gets UTF-8, and one that begins with "#!" the line breaks that its interpreter needs.
 class TFileStream : public TTextStream {
  public:
   enum TMode { ForReading = 1, ForWriting = 2, ForAppending = 8 };
+  // UseDefault: the encoding of the file that is there. True is UTF-16, False is none of that.
   enum TFormat { TristateUseDefault = -2, TristateTrue = -1, TristateFalse = 0 };
-  // TristateTrue is UTF-16. Without it a file is read as what it is and written as UTF-8.
   TFileStream(const std::string& path, int mode, bool create, int format, bool mustBeNew = false);
   ~TFileStream() override { Close(); }
   void Close() override;
@@ -56,9 +58,17 @@ class TFileStream : public TTextStream {
 
  private:
   void Load(bool isWide, bool create);
+  void LearnFrom(const std::string& path);
+  void PutBytes(std::string_view bytes);
+  void TurnIntoUtf8();
+
   std::string FPath;
   TFileHandle FFile;  // only for writing
   TEncoding FEncoding = TEncoding::UTF8;
+  bool FHasMark = false;
+  bool FIsOwn = false;      // all that the file holds was written here
+  bool FIsEmpty = false;    // nothing was written yet
+  bool FIsProgram = false;  // it begins with "#!"
 };
 
 }  // namespace Brantex

@@ -1,3 +1,5 @@
+#include <sched.h>
+
 #include "Core/Stepping/Target.h"
 #include "Core/Stepping/TargetRunner.h"
 
@@ -42,6 +44,7 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
  private:
   void Execute() {
     SetThreadName("Branch");
+    [[maybe_unused]] const int alone = unshare(CLONE_FS);  // one branch may change its current folder, others work in theirs
     if (FStart.Wait(FStop.get_token())) {
       try {
         FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);

@@ -266,6 +266,7 @@ TEST_F(TExpressionTest, OnlyTheProjectsOwnSignsStayAnExpression) {
   Add("LINE", btVariant, "")->SetAsString("%S%$(S)", TOrigin::Outside);
   Add("END", btVariant, "")->SetAsString("S% (S)", TOrigin::Outside);
   Add("KIND", btVariant, "")->SetAsString("S", TOrigin::Outside);
+  Add("BRACKET", btVariant, "")->SetAsString("(S)", TOrigin::Outside);
   Add("LATER", btVariant, "")->SetAsString("<%S%>");
   const std::tuple<const char*, TOrigin, const char*> cases[] = {
       // what a variable gets, how it keeps it, what it gives
@@ -273,7 +274,7 @@ TEST_F(TExpressionTest, OnlyTheProjectsOwnSignsStayAnExpression) {
       {"%!LINE%", TOrigin::Outside, "%S%$(S)"},
       {"%%S%%/%LINE%", TOrigin::Expression, "secret/%S%$(S)"},
       {"%%S%% 5%%%END%", TOrigin::Expression, "secret 5%S% (S)"},
-      {"%%S%% $%END%$$$LINE% $$(S)", TOrigin::Expression, "secret $S% (S)$$$LINE% secret"},
+      {"%%S%% $%BRACKET% $$(S)", TOrigin::Expression, "secret $(S) secret"},
       {"%%%KIND%%%", TOrigin::Expression, "secret"},  // the project puts a name together
       {"%!LATER%", TOrigin::Expression, "<secret>"},
       {"%LATER%", TOrigin::Text, "<secret>"},

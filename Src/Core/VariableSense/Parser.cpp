@@ -243,8 +243,10 @@ bool TVariableSenseParser::MatchCall(TExpression& expression, TVariant owner, co
   const bool matched = !IsCall() || MatchArguments(arguments);
   --FCallDepth;
   if (!matched) return false;
-  expression.Value = member.Function(owner, arguments.Texts);
-  expression.Origin = std::max({expression.Origin, member.Origin, arguments.Origin});
+  const TVariant value = member.Function(owner, arguments.Texts);
+  const bool isName = ExpressionOrigin(value) == TOrigin::FileName;  // a text like any other
+  expression.Value = isName ? TVariant(ExpressionText(value)) : value;
+  expression.Origin = std::max({expression.Origin, member.Origin, arguments.Origin, isName ? TOrigin::FileName : TOrigin::Text});
   expression.IsResult = true;
   return true;
 }

@@ -61,10 +61,13 @@ void TGlobalVariablesNamespaceManager::AddSystemVariables() {
   add("IS64BITOS", sizeof(void*) == 8 ? "True" : "False", "Boolean - True if Corvane is running on a 64bit OS");
   std::string programFiles = Environment::Get("ProgramFiles"), programFiles64 = Environment::Get("ProgramW6432");
   std::string programFiles86 = Environment::Get("ProgramFiles(x86)");
-  add("PROGRAMFILESX64", programFiles64.empty() ? programFiles : programFiles64,
-      "String - the value of the 64bit Program files on 64bit OS, same as PROGRAMFILESX86 on 32bit OS");
-  add("PROGRAMFILESX86", programFiles86.empty() ? programFiles : programFiles86,
-      "String - the value of the 32bit Program files on 64bit OS, same as PROGRAMFILESX64 on 32bit OS");
+  const auto addFolder = [&](const char* name, const std::string& folder, const char* comment) {
+    if (!folder.empty()) add(name, folder, comment);  // an empty one would make "%PROGRAMFILESX64%/tool" a path below "/"
+  };
+  addFolder("PROGRAMFILESX64", programFiles64.empty() ? programFiles : programFiles64,
+            "String - the value of the 64bit Program files on 64bit OS, same as PROGRAMFILESX86 on 32bit OS");
+  addFolder("PROGRAMFILESX86", programFiles86.empty() ? programFiles : programFiles86,
+            "String - the value of the 32bit Program files on 64bit OS, same as PROGRAMFILESX64 on 32bit OS");
   add("ISINCLUDEDPROJECT", "False",
       "Boolean - True if the current project is being run as a child project via the \"Include Corvane Project\" action");
   add("CVCALLINGPROJECT", "", "String - The name of the project which called this one. Blank if this is not an included project.");

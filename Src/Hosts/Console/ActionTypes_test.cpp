@@ -45,5 +45,24 @@ TEST(ActionTypes, EveryStoredClassIsRegistered) {
   EXPECT_EQ(missing, "") << "Each needs a Row in the table of its package, see Core/Actions/ActionTypes.h";
 }
 
+TEST(ActionTypes, WhatASettingNeedsIsASettingToo) {
+  StartCore();
+  for (const std::string& name : TSerializationRegistry::GetStoredNames()) {
+    std::string id;
+    const TClass* type = TSerializationRegistry::FindClass(name, id);
+    for (const TProperty* property : type ? type->Properties() : std::vector<const TProperty*>()) {
+      for (const std::string& need : Text::Split(property->Needs, ' ')) {
+        if (need.empty()) continue;
+        const size_t end = need.find_first_of("!=");
+        const TProperty* other = type->FindProperty(need.substr(0, end));
+        ASSERT_NE(other, nullptr) << name << ": " << need;
+        if (other->Type.Kind == TValueKind::Boolean) continue;
+        ASSERT_NE(end, need.npos) << name << ": " << need;
+        EXPECT_THAT(other->Type.Enum->Members, testing::Contains(need.substr(need.find('=') + 1))) << name;
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -67,14 +67,20 @@ bool IsWritten(const TProperty& property) {
          property.Type.Kind != TValueKind::Object && property.Type.Kind != TValueKind::Variant;
 }
 
+std::string LettersOf(std::string text) {
+  std::erase_if(text, [](char c) { return !std::isalnum(uint8_t(c)); });
+  return text;
+}
+
 // The help may depend on the object, such as a verb in it.
 TRows DescribeProperties(TObject& object, const TStrings& captions, const TStrings& help,
                          const std::function<bool(const TProperty&)>& isShown) {
   TRows rows;
   for (const TProperty* property : object.ClassType().PropertiesAsShown()) {
     if (!IsWritten(*property) || !isShown(*property)) continue;
-    std::string text = help.GetValue(property->Name);
-    if (text.empty()) text = captions.GetValue(property->Name);
+    std::string text = help.GetValue(property->Name), caption = captions.GetValue(property->Name);
+    if (text.empty()) text = caption;
+    else if (!Text::Same(LettersOf(caption), LettersOf(property->Name)) && !caption.empty()) text = caption + ": " + text;
     rows.emplace_back(Text::Lower(property->Name),
                       text + (text.empty() ? "" : "\n") + "(" + KindOf(*property) + DefaultOf(object, *property) + ")");
   }
@@ -351,7 +357,7 @@ void ShowType(const TMwActionTypeData& type) {
   action->GetHiddenProperties(hidden);
   auto describe = [&](const char* title, bool common) {
     const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
-      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" &&
+      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" && !property.HasNoEffect &&
              (property.IsEncrypted || hidden.IndexOf(property.Name) < 0 || !property.Help.empty());  // with help: it has a page of its own
     });
     if (rows.empty()) return;
@@ -365,6 +371,14 @@ void ShowType(const TMwActionTypeData& type) {
   }
   describe("Its own properties:", false);
   describe("Those of every action:", true);
+  std::string unused;
+  for (const TProperty* property : action->ClassType().PropertiesAsShown()) {
+    if (property->HasNoEffect && IsWritten(*property)) unused += (unused.empty() ? "" : ", ") + Text::Lower(property->Name);
+  }
+  if (!unused.empty()) {
+    std::printf("\nWithout effect here, kept for the projects that hold them:\n\n");
+    ShowColumns({{"", unused}});
+  }
   if (action->GetCanHaveScripts() && action->GetScriptCount()) {
     std::string events;
     for (int i = 0; i < action->GetScriptCount(); ++i) events += (i ? ", " : "") + action->GetScript(i)->GetName();

@@ -34,9 +34,13 @@ int CheckProject(const TArguments& arguments) {
   PApplicationInstance instance = NewApplicationInstance(false);
   OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);
   instance->ResetVariables();
+  bool isWrong = !problems.Items.empty();
   for (const TProjectProblem& problem : CheckProject(instance)) {
+    isWrong |= !problem.IsWarning;
     auto line = problems.Lines.find(problem.Action.get());
-    problems.Items.push_back({{line == problems.Lines.end() ? 0 : line->second, 0}, true, problem.ToText()});
+    problems.Items.push_back({{line == problems.Lines.end() ? 0 : line->second, 0},
+                              !problem.IsWarning,
+                              (problem.IsWarning ? "Warning: " : "") + problem.ToText()});
   }
   std::ranges::stable_sort(problems.Items, {}, [](const auto& item) { return item.Place.Line; });
   if (problems.Items.empty()) return std::printf("%s is in order.\n", NameOf(arguments.ProjectFile).c_str()), rcOK;
@@ -45,7 +49,7 @@ int CheckProject(const TArguments& arguments) {
   if (text.find(" names no variable") != text.npos)
     std::printf("A project declares its variables: variable, begin, name = NAME, end, each in a line of its own.\n");
   if (text.find(" has no property ") != text.npos) std::printf("\"corvane actions\" with the name of a type shows its properties.\n");
-  return rcValidationError;
+  return isWrong ? rcValidationError : rcOK;
 }
 
 }  // namespace Brantex

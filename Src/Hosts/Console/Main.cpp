@@ -20,6 +20,7 @@
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/Variable.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
@@ -124,8 +125,9 @@ struct TGivenValue {
   PVariable Variable;
   TVariant Before, Given;
   TOrigin OriginBefore = TOrigin::Expression;
+  TVariant BesideBefore;
   void TakeBack() const {
-    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, OriginBefore);
+    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, OriginBefore, BesideBefore);
   }
 };
 
@@ -159,7 +161,10 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
     try {
       // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
       const PVariable variable = names->GetVariable(name);
-      const TGivenValue before{.Variable = variable, .Before = variable->GetAsVariant(), .OriginBefore = variable->GetOrigin()};
+      const TGivenValue before{.Variable = variable,
+                               .Before = variable->GetAsVariant(),
+                               .OriginBefore = variable->GetOrigin(),
+                               .BesideBefore = BesideOf(*variable)};
       const TOrigin origin = fromOutside ? TOrigin::Outside : variable->GetIsPassword() ? TOrigin::Text : TOrigin::Expression;
       names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, origin);
       if (!variable->GetIsPersistent()) continue;

@@ -7,7 +7,7 @@ constexpr int kMostRecent = 5;
 
 // Beside the installed program, or where it was built.
 QFileInfoList Examples() {
-  for (const char* folder : {"/../share/corvane/Examples", "/../../Examples"}) {
+  for (const char* folder : {"/../../share/doc/corvane/Examples", "/../../Examples"}) {
     const QDir dir(QCoreApplication::applicationDirPath() + folder);
     if (dir.exists()) return dir.entryInfoList({"*.cvp5"});
   }

@@ -128,7 +128,7 @@ const TClass& TMwCDEraseCDRWAction::Class() {
       .StoredAs("action.cd-dvd.erase")
       .Summary("Erases a disc that can be written again.")
       .Section("Erase CDRW")
-      .Published<&T::EjectAfter>("EjectAfter").Default(false).Help("Has no effect: the tray stays closed")
+      .Published<&T::EjectAfter>("EjectAfter").Default(false).Help("Has no effect: the tray stays closed").NoEffect()
       .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
           .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
       .Published<&T::QuickErase>("QuickErase").Default(true).Caption("Quick Erase")

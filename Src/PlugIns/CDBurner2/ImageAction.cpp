@@ -147,8 +147,8 @@ const TClass& TMwCDBurnCDAction::Class() {
           .Help("Whether the disc keeps what it holds; off: a disc that holds something is a failure")
       .Redeclare("JolietFS").Help("Whether long names and small letters are kept; off: readme.txt becomes README.TXT")
       .Redeclare("UDFFS").Help("Whether a UDF file system is added")
-      .Redeclare("MaxImageSize").Help("The greatest size of the image in MB; needs failifbigimage")
-      .Redeclare("FileSetName").Help("The file set whose files are taken; needs usefileset")
+      .Redeclare("MaxImageSize").Help("The greatest size of the image in MB; needs failifbigimage").Needs("failifbigimage")
+      .Redeclare("FileSetName").Help("The file set whose files are taken; needs usefileset").Needs("usefileset")
       .Redeclare("IncludeHiddenFiles").Help("Whether files whose names begin with a dot are taken too")
       .Redeclare("BootImage").Help("An image from which a computer can start when it finds the disc")
       .Redeclare("PreserveFileDateTime").Help("Whether the files keep their dates; off: they get the present time, but for UDF");

@@ -87,8 +87,8 @@ const TClass& TGACInstallAction::Class() {
       .Summary("Installs assemblies into the global assembly cache.")
       .Redeclare("AssemblyName").Help("Only for GAC Uninstall: the assembly's display name; a bare name removes every version")
       .Redeclare("AssemblyPath").Help("The assembly to install")
-      .Redeclare("AssemblyListFile").Help("A text file that names one assembly in each line; needs uselistfile")
-      .Redeclare("RefScheme").Help("Who refers to the assembly, such as FILEPATH; needs referencecount");
+      .Redeclare("AssemblyListFile").Help("A text file that names one assembly in each line; needs uselistfile").Needs("uselistfile")
+      .Redeclare("RefScheme").Help("Who refers to the assembly, such as FILEPATH; needs referencecount").Needs("referencecount");
   return info;
 }
 
@@ -100,7 +100,7 @@ const TClass& TGACUninstallAction::Class() {
       .Summary("Removes assemblies from the global assembly cache.")
       .Published<&T::UseAssemblyPath>("UseAssemblyPath").Default(false)
           .Help("Removes the assembly that the file at the assembly path holds")
-      .Redeclare("AssemblyPath").Help("A file that holds the assembly to remove; needs useassemblypath");
+      .Redeclare("AssemblyPath").Help("A file that holds the assembly to remove; needs useassemblypath").Needs("useassemblypath");
   return info;
 }
 

@@ -181,12 +181,13 @@ const TClass& TFileDependencyAction::Class() {
       .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")
       .Published<&T::DateFolderRecurse>("DateFolderRecurse").Default(false)
       .Published<&T::AllowTolerance>("AllowTolerance").Default(false)
-      .Published<&T::ToleranceLength>("ToleranceLength").Default(1).Help("Minutes by which a file may be newer; needs allowtolerance")
+      .Published<&T::ToleranceLength>("ToleranceLength").Default(1)
+          .Help("Minutes by which a file may be newer; needs allowtolerance").Needs("allowtolerance")
       .Published<&T::FailIfFilesNonExistent>("FailIfFilesNonExistent").Default(false)
           .Help("Whether a failure follows when some of the files are missing; when all are, it always does")
       .Published<&T::AllowOverride>("AllowOverride").Default(false)
       .Published<&T::OverrideVariable>("OverrideVariable")
-          .Help("A variable that makes the children run when it is true; needs allowoverride")
+          .Help("A variable that makes the children run when it is true; needs allowoverride").Needs("allowoverride")
       .Published<&T::ExecuteOnFileNotFound>("ExecuteOnFileNotFound").Default(false)
           .Help("Whether the children run when there is no file to compare with, such as a program that was never built");
   return info;

@@ -92,7 +92,7 @@ const TClass& TFileChecksumAction::Class() {
       .Published<&T::FailIfDiffToFile>("FailIfDiffToFile").Caption("Fail if Different to File")
           .Help("The action will fail if the {kind} of the main file is different from the {kind} of the comparison file")
       .Published<&T::CompareToFile>("CompareToFile").Names<TFileName>().Caption("Comparison filename")
-          .Help("The second file; needs failifdifftofile");
+          .Help("The second file; needs failifdifftofile").Needs("failifdifftofile");
   return info;
 }
 // clang-format on
@@ -119,6 +119,7 @@ const TClass& TMwFileCRCAction::Class() {
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC")
           .Help("The CRC32 to expect, just as the log shows it: $6751FC53, with usedecimal 1733426259; needs failifdifftocrc")
+          .Needs("failifdifftocrc")
       .Published<&T::UseDecimal>("UseDecimal").Caption("Use Decimal")
           .Help("CRCs can be presented as in hexadecimal or decimal - checking this option will use the decimal format, otherwise "
                 "hexadecimal will be used")

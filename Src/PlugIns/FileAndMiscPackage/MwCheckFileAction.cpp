@@ -79,7 +79,7 @@ const TClass& TFileExistsAction::Class() {
       .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory")
           .Help("A file, a folder, or a mask such as /srv/in/*.csv")
       .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet")
-          .Help("The file set of which any file is to exist; needs usefilespec = false")
+          .Help("The file set of which any file is to exist; needs usefilespec = false").Needs("usefilespec=false")
       .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
           .Help("When it fails: feFailIfMissing, feFailIfExists, or never (feIgnore), so that only the variable says it")
       .Published<&T::Variable>("Variable").Caption("Variable").Help("Gets True or False")

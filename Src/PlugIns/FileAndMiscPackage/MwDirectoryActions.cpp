@@ -124,7 +124,7 @@ const TClass& TDeleteDirectoryAction::Class() {
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only directories")
           .Help("Whether read-only files in it are deleted too; off: they are a failure")
       .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden directories")
-          .Help("Has no effect here: hidden files and folders are always deleted")
+          .Help("Has no effect here: hidden files and folders are always deleted").NoEffect()
       .Published<&T::LogDeletedFiles>("LogDeletedFiles").Caption("Log Deleted Files")
           .Help("Records the name of each file and subdirectory deleted");
   return info;

@@ -59,7 +59,7 @@ const TClass& TDiskInfoAction::Class() {
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
           .Help("C or /: the disk that holds the folder /. For another disk take drivefromvariable")
       .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable")
-          .Help("A variable with a folder of the disk, such as /srv; needs drivefromvariable")
+          .Help("A variable with a folder of the disk, such as /srv; needs drivefromvariable").Needs("drivefromvariable")
       .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable")
           .Help("Whether drivevariable says which disk")
       .Section("Variable")

@@ -189,7 +189,7 @@ const TClass& TFileIterator::Class() {
       .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet")
           .Help("Use a pre-defined FileSet instead of specifying a file specification")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name")
-          .Help("The name of the file set; counts only with usefileset = true")
+          .Help("The name of the file set; counts only with usefileset = true").Needs("usefileset")
       .Published<&T::FileSetRefreshBefore>("FileSetRefreshBefore").Caption("Refresh FileSet Before")
           .Help("Refresh the FileSet contents before the first iteration")
       .Published<&T::FileSetRefreshAfterEach>("FileSetRefreshAfterEach").Caption("Refresh FileSet After")

@@ -67,7 +67,8 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   std::optional<TFileTurn> turn;
   std::string path;
   if (UseVariable) {
-    source.Text = Text::Repair(GetVariableValue(MwVariable).ToText());
+    const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
+    source.Text = Text::Repair(variable ? variable->GetWritten() : "");
   } else {
     path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
     if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
@@ -303,7 +304,7 @@ const TClass& TMwTextFindAction::Class() {
       .StoredAs("tmwtextfindaction")
       .Summary("Looks for a text in a file, a variable or the files of a file set, and replaces it when ReplacementMode says so.")
       .Published<&T::UseVariable>("UseVariable").Help("Whether the text stands in a variable")
-      .Published<&T::MwVariable>("MwVariable").Help("The variable to look into, with UseVariable")
+      .Published<&T::MwVariable>("MwVariable").Help("The variable to look into; needs usevariable").Needs("usevariable")
       .Published<&T::SourcePath>("SourcePath").Names<TFileName>().Help("The file to look into")
       .Published<&T::SearchString>("SearchString").Help("The text to look for")
       .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression")
@@ -315,19 +316,23 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::FailOnMoreMatchCount>("FailOnMoreMatchCount").Help("For tfFailOnMore: more matches are a failure")
       .Published<&T::PutCountIntoVar>("PutCountIntoVar").Names<TVariableName>()
           .Help("For tfPutIntoVar: gets the number of matches; with a file set that of its last file, unless FileSetCountAllMatches is on")
+          .Needs("textfindbehaviour=tfPutIntoVar")
       .Published<&T::MatchWildcards>("MatchWildcards")
           .Help("Whether * stands for any letters of a line, as many as possible, and ? for one")
       .Published<&T::ReplacementMode>("ReplacementMode")
           .Help("trNone only looks; trOriginalFile writes back into the file or variable; the others leave it and write elsewhere")
       .Published<&T::DestinationFile>("DestinationFile").Names<TFileName>().Help("The file that gets the new text, for trDestinationFile")
+          .Needs("replacementmode=trDestinationFile")
       .Published<&T::DestinationVariable>("DestinationVariable").Help("The variable that gets the new text, for trDestinationVariable")
+          .Needs("replacementmode=trDestinationVariable")
       .Published<&T::WholeLinesOnly>("WholeLinesOnly").Help("Whether only whole lines count")
       .Published<&T::Substitute>("Substitute")
           .Help("Whether $1 in ReplacementText stands for the first group, or for what the first * or ? took. Otherwise \"$1\" is written")
       .Published<&T::ExpandVarsWhenReplacing>("ExpandVarsWhenReplacing").Help("Whether variables in the new text are replaced")
-      .Published<&T::ReplacementText>("ReplacementText").Help("What takes the place of each match")
+      .Published<&T::ReplacementText>("ReplacementText").Help("What takes the place of each match; needs a replacementmode")
+          .Needs("replacementmode!=trNone")
       .Published<&T::UseFileSet>("UseFileSet").Help("Whether to look into the files of a file set")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set, with UseFileSet")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set; needs usefileset").Needs("usefileset")
       .Published<&T::FileSetCountAllMatches>("FileSetCountAllMatches")
           .Help("Whether the matches of all files are counted together; otherwise each file is judged by itself")
       .Published<&T::MatchType>("MatchType").Help("Which matches count")

@@ -125,17 +125,16 @@ const TClass& TMwXCopyAction::Class() {
                 "the folders")
       .Published<&T::XCopyLogMode>("XCopyLogMode")
           .Help("What the log shows. logNormal: each file; logQuiet: their number; logVerbose: also where each one goes")
-      .Published<&T::OnlyArchiveFiles>("OnlyArchiveFiles").Help("Has no effect here: every file has the archive attribute")
+      .Published<&T::OnlyArchiveFiles>("OnlyArchiveFiles").Help("Has no effect here: every file has the archive attribute").NoEffect()
       .Published<&T::TurnOffArchiveBit>("TurnOffArchiveBit")
-          .Help("Has no effect here: the files keep it, and each run copies all of them again")
-      .Published<&T::CopyHiddenAndSys>("CopyHiddenAndSys")
-          .Help("Whether files and folders whose names begin with a dot are copied too")
+          .Help("Has no effect here: the files keep it, and each run copies all of them again").NoEffect()
+      .Published<&T::CopyHiddenAndSys>("CopyHiddenAndSys").Help("Whether files and folders whose names begin with a dot are copied too")
       .Published<&T::OverwriteReadOnly>("OverwriteReadOnly").Help("Whether read-only files are replaced")
       .Published<&T::CopyAttributes>("CopyAttributes").Help("Whether the copies keep the attributes")
       .Published<&T::OnlyFilesThatAlreadyExist>("OnlyFilesThatAlreadyExist")
           .Help("Whether only files are copied that the target has already")
-      .Published<&T::CopyUsingShortNames>("CopyUsingShortNames").Help("Has no effect here: the names stay")
-      .Published<&T::CopyNetworkedFiles>("CopyNetworkedFiles").Help("Has no effect here: a copy that broke off begins anew")
+      .Published<&T::CopyUsingShortNames>("CopyUsingShortNames").Help("Has no effect here: the names stay").NoEffect()
+      .Published<&T::CopyNetworkedFiles>("CopyNetworkedFiles").Help("Has no effect here: a copy that broke off begins anew").NoEffect()
       .Published<&T::CopyNewerFiles>("CopyNewerFiles").Help("Whether only files are copied that are newer than those of the target")
       .Published<&T::CopyFilesChangedAfter>("CopyFilesChnagedAfter")
           .Help("Whether only files are copied that were changed after a date")  // so it stands in projects
@@ -144,12 +143,12 @@ const TClass& TMwXCopyAction::Class() {
       .Published<&T::IgnoreErrors>("IgnoreErrors")
           .Help("Whether it goes on behind a file that can't be copied. The action then succeeds all the same, and a warning says how many are missing")
       .Published<&T::ChangedAfterDate>("ChangedAfterDate")
-          .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter")
+          .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter").Needs("copyfileschnagedafter")
       .Published<&T::CopyOwnershipAndACL>("CopyOwnershipAndACL").Help("Whether the copies keep their owner; the rights are always kept")
       .Published<&T::CopyFileAuditSettings>("CopyFileAuditSettings").Help("The same as copyownershipandacl")
-      .Published<&T::CopyEncryptedIfNotSupportedInDest>("CopyEncryptedIfNotSupportedInDest").Help("Has no effect here")
+      .Published<&T::CopyEncryptedIfNotSupportedInDest>("CopyEncryptedIfNotSupportedInDest").Help("Has no effect here").NoEffect()
       .Published<&T::CopyEmptyDirectories>("CopyEmptyDirectories")
-          .Help("Whether empty folders are copied too; needs xcopymode = mdRecursive");
+          .Help("Whether empty folders are copied too; needs xcopymode = mdRecursive").Needs("xcopymode=mdRecursive");
   return info;
 }
 

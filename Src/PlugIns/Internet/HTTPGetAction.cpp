@@ -284,6 +284,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Section("Download to")
       .Published<&T::GetDownloadTo, &T::SetDownloadTo>("DownloadTo").StoredIf<&T::NamesDownloadTo>().Default(dCheckExists)
           .Help("dCheckExists saves nothing; dSaveToFile needs downloadtofile, dSaveToMwVariable needs downloadtovar")
+          
       .Published<&T::DownloadToFile>("DownloadToFile").Caption("Save to file")
           .Help("The file, with dSaveToFile. Its folder must be there; with useserverfilename only that folder is named")
       .Published<&T::OverwriteFile>("OverwriteFile").Default(false).Caption("Overwrite existing file")
@@ -292,7 +293,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
           .Help("Save under the name that the server gives the file")
       .Published<&T::SaveFileNameToVariable>("SaveFileNameToVariable").Help("Gets the name of the file that was saved")
       .Published<&T::DownloadToVar>("DownloadToVar").Caption("Save to variable").Help("Gets the content, with dSaveToMwVariable")
-      .Published<&T::UnblockDownloadedFile>("UnblockDownloadedFile").Default(false).Help("Has no effect on this system")
+      .Published<&T::UnblockDownloadedFile>("UnblockDownloadedFile").Default(false).Help("Has no effect on this system").NoEffect()
       .Section("HTTP Proxy")
       .Published<&T::UseProxy>("UseProxy").Default(false).Help("Otherwise the proxy that the environment names is used, if any")
       .Published<&T::ProxyServer>("ProxyServer").Help("Counts only with useproxy = true")

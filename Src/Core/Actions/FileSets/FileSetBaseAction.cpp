@@ -93,7 +93,8 @@ const TClass& TMwFileSetToVariableAction::Class() {
       .Published<&T::QuoteType>("QuoteType").Help("The quotes around each name")
       .Published<&T::UseDefaultQuote>("UseDefaultQuote").Help("Whether the file set says which quotes")
       .Published<&T::SeparatorType>("SeparatorType").Help("What stands between the names")
-      .Published<&T::SeparatorChar>("SeparatorChar").Help("The separator itself, also several signs; needs separatortype = spOther")
+      .Published<&T::SeparatorChar>("SeparatorChar")
+          .Help("The separator itself, also several signs; needs separatortype = spOther").Needs("separatortype=spOther")
       .Published<&T::UseDefaultSeparator>("UseDefaultSeparator").Help("Whether the file set says what stands between the names");
   return info;
 }

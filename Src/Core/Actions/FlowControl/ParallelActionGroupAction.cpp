@@ -62,7 +62,7 @@ bool TMwParallelGroupAction::Execute() {
   if (LimitThreads) LogInfo("Thread Limit: " + std::to_string(FMaxThreads));
   if (ThreadStartDelayMs > 0) LogInfo("Delay Start: " + std::to_string(ThreadStartDelayMs) + "ms");
   FRanAsync = true;
-  for (const std::string& variable : VariablesOfSeveralBranches(*this)) WarnOnce(SeveralBranchesText(variable));
+  for (const std::string& variable : VariablesOfSeveralBranches(*this)) ActionLog().WarnOnce(variable, SeveralBranchesText(variable));
   RunBranches();
   return FResult && !GetTerminated();
 }
@@ -191,7 +191,7 @@ const TClass& TMwParallelGroupAction::Class() {
       .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs").Help("How long to wait between the starts, in ms")
       .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads").Help("Whether only some of the children run at a time")
       .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads")
-          .Help("How many children run at a time; needs limitthreads");
+          .Help("How many children run at a time; needs limitthreads").Needs("limitthreads");
   return info;
 }
 

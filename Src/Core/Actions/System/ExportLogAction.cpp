@@ -133,7 +133,7 @@ const TClass& TExportLogAction::Class() {
       .Published<&T::ActionListID>("ActionListID").Hidden()
       .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name
       .Published<&T::FragmentActionID>("FragmentActionID")
-          .Help("The ID of an action, as its line id = {...} has it; needs exportfragment = expAction")
+          .Help("The ID of an action, as its line id = {...} has it; needs exportfragment = expAction").Needs("exportfragment=expAction")
       .Published<&T::ExportFromRoot>("ExportFromRoot").Help("Whether an included project exports the log of the whole run")
       .Published<&T::ExportFromParentTarget>("ExportFromParentTarget")
           .Help("Whether an included project exports the log of the list that includes it")

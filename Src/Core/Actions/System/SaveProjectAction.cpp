@@ -37,7 +37,7 @@ const TClass& TMwSaveProjectAction::Class() {
       .Summary("Saves the running project, or a copy of it.")
       .Published<&TMwSaveProjectAction::SaveAs>("SaveAs").Help("Whether to save a copy under another name")
       .Published<&TMwSaveProjectAction::TargetPath>("TargetPath").Names<TFileName>()
-          .Help("The file of the copy; needs saveas, otherwise the project's own file is written anew");
+          .Help("The file of the copy; needs saveas, otherwise the project's own file is written anew").Needs("saveas");
   return info;
 }
 

@@ -25,6 +25,7 @@ Object.defineProperty(Error.prototype, 'description', { get() { return this.mess
 for (const [type, number] of [[Error, 0], [SyntaxError, -2146827286], [TypeError, -2146823281], [ReferenceError, -2146823279]])
   Object.defineProperty(type.prototype, 'number', { value: number, writable: true });
 Object.defineProperty(Date.prototype, 'getVarDate', { value() { return this; } });
+Object.defineProperty(globalThis, 'ScriptEngine', { value() { return 'JScript'; }, writable: true, configurable: true });
 Object.defineProperty(Object.prototype, 'CorvaneElement', { set() { throw new ReferenceError('Cannot assign to a function result'); } });
 (function (construct, apply) {
   const value = new Proxy(Error, { construct, apply });

@@ -68,17 +68,18 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
     params.AddNamedParam("Action", TScriptParamType::ptConst).ParamValue = FAction;
     std::string error;
     try {
-      if (Execute(params, {{name, "Result = " + std::string(Text::Trim(expression))}})) return params.GetValue("Result").ToBool();
+      if (Execute(params, {{name, "Result = " + std::string(Text::Trim(expression))}}))
+        return ToAnswer(params.GetValue("Result"), "name != \"\" or len(items) > 0");
     } catch (const EScriptError& e) {
       error = e.TextWithSource();
     }
     throw Exception("Failed to evaluate script.\r\n" + error);
   }
 
-  bool CheckScriptSyntax(const std::string&, int& line, int& column, std::string& message) override {
+  bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) override {
     line = column = 0;
-    message.clear();
-    return true;
+    message = Python::FindSyntaxError(text, line, column);
+    return message.empty();
   }
   void AddItem(const std::string&, const TVariant&, bool) override { throw Exception("AddITem not implemented on this script engine"); }
 
@@ -93,6 +94,8 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
     auto script = std::make_shared<Python::TScript>();
     const std::string own = units.back().Name;
     script->Units = std::move(units);
+    if (const PProject project = FAction ? FAction->GetProject() : nullptr)
+      script->Project = Supports<TObject>(project->GetVariables());  // a proxy has the same
     script->LibraryFolder = TPathUtils::Native(ScriptSettings()->PythonLibraryDir);
     for (int i = 0; i < params.GetCount(); ++i) {
       const TScriptParam& param = *params.GetParam(i);

@@ -1,6 +1,11 @@
 #include "Core/Scripting/Python/Interpreter.h"
 
 #include <dlfcn.h>
+#include <pthread.h>
+#include <signal.h>
+
+#include <future>
+#include <thread>
 
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/Python/Prelude.h"
@@ -46,6 +51,44 @@ PyObject* RunPrelude() {
   return names.Release();
 }
 
+// A copy of this process, made by fork, must not act for the run on a signal that was sent to it alone.
+void KeepSignalsApart() {
+  static thread_local sigset_t before;
+  const auto prepare = [] {
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &before);
+  };
+  const auto restore = [] { pthread_sigmask(SIG_SETMASK, &before, nullptr); };
+  const auto forget = [] {
+    for (int number = 1; number < 32; ++number) {
+      struct sigaction action {};
+      if (sigaction(number, nullptr, &action) == 0 && action.sa_handler != SIG_DFL && action.sa_handler != SIG_IGN) signal(number, SIG_DFL);
+    }
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  };
+  pthread_atfork(prepare, restore, forget);
+}
+
+// What scripts have given to "atexit". The lock may be held for ever by code that a stop has left behind.
+void RunExitFunctions() {
+  auto isDone = std::make_shared<std::promise<void>>();
+  std::future<void> end = isDone->get_future();
+  std::thread([isDone] {
+    {
+      TLock lock;
+      try {
+        TRef module(PyImport_ImportModule("atexit"));
+        TRef(PyObject_CallMethod(module, "_run_exitfuncs", nullptr));
+      } catch (const EPythonFailure&) {
+        PyErr_Clear();
+      }
+    }
+    isDone->set_value();
+  }).detach();
+  end.wait_for(std::chrono::seconds(10));
+}
+
 PyObject* gPrelude = nullptr;  // for the life of the process, as the interpreter itself
 
 }  // namespace
@@ -58,6 +101,8 @@ void Start() {
       Initialize();
       TFinally unlock([] { PyEval_SaveThread(); });
       gPrelude = RunPrelude();
+      KeepSignalsApart();
+      std::atexit(RunExitFunctions);
       return std::string();
     } catch (const std::exception& e) {
       return std::string(e.what());

@@ -47,6 +47,10 @@ class TRef {
     if (!object) throw EPythonFailure();
   }
   TRef(TRef&& other) noexcept : FObject(std::exchange(other.FObject, nullptr)) {}
+  TRef& operator=(TRef&& other) noexcept {
+    std::swap(FObject, other.FObject);
+    return *this;
+  }
   ~TRef() { Py_XDECREF(FObject); }
   operator PyObject*() const { return FObject; }
   PyObject* Release() { return std::exchange(FObject, nullptr); }

@@ -4,8 +4,8 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import _posixsubprocess, builtins, codecs, io, os, select, subprocess, sys, threading, traceback, warnings
-from collections.abc import MutableMapping
+import _posixsubprocess, builtins, codecs, gc, importlib, io, os, select, subprocess, sys, threading, time, traceback, warnings
+from collections.abc import MutableMapping, MutableSequence
 from functools import lru_cache
 
 
@@ -235,16 +235,152 @@ def system(command):
     return code << 8 if code >= 0 else -code
 
 
+class Project:
+    """What the scripts of one project share, and no other project sees: the folders of its modules, and those that come from folders which it has
+    added."""
+
+    def __init__(self):
+        self.path, self.modules = list(OWN_PATH), {}
+
+
+class Path(MutableSequence):
+    """sys.path, of which every project has its own."""
+
+    @property
+    def folders(self):
+        return present_project().path
+
+    def __getitem__(self, index):
+        return self.folders[index]
+
+    def __setitem__(self, index, value):
+        self.folders[index] = value
+
+    def __delitem__(self, index):
+        del self.folders[index]
+
+    def __len__(self):
+        return len(self.folders)
+
+    def insert(self, index, value):
+        self.folders.insert(index, value)
+
+    def __add__(self, other):
+        return self.folders + other
+
+    def __radd__(self, other):
+        return other + self.folders
+
+    def __eq__(self, other):
+        return self.folders == other
+
+    def __repr__(self):
+        return repr(self.folders)
+
+    def __getattr__(self, name):
+        return getattr(self.folders, name)
+
+
+class Modules:
+    """sys.modules holds what one project has added: the one that imports something. Others wait for the end of that import."""
+
+    def __init__(self):
+        self.change, self.project, self.users = threading.Condition(), None, 0
+
+    def __enter__(self):
+        project = present_project()
+        if sys.path is not PATH:  # a script has made a new list of it
+            project.path, sys.path = list(sys.path), PATH
+        with self.change:
+            while self.users and self.project is not project:
+                self.change.wait(0.1)
+            if self.project is not project:
+                self.exchange(project)
+            self.users += 1
+
+    def __exit__(self, *_):
+        with self.change:
+            self.users = max(self.users - 1, 0)
+            self.change.notify_all()
+
+    def forget_others(self):
+        """In a copy of the process."""
+        self.change, self.users = threading.Condition(), 0
+
+    def exchange(self, project):
+        if self.project:
+            places = {name: place_of_module(module) for name, module in list(sys.modules.items())}
+            compiled = {name.partition(".")[0] for name, place in places.items() if place.endswith(".so")}  # can't be loaded twice
+            added = [name for name, place in places.items()
+                     if place and not place.startswith(OWN_FOLDERS) and name.partition(".")[0] not in compiled]
+            self.project.modules = {name: sys.modules.pop(name) for name in added}
+        sys.modules.update(project.modules)
+        self.project = project
+
+
+def place_of_module(module):
+    names = getattr(module, "__dict__", {})
+    return str(names.get("__file__") or next(iter(names.get("__path__") or ()), ""))
+
+
+def present_project():
+    return getattr(current, "project", None) or modules.project
+
+
+def import_name(*arguments, import_name=builtins.__import__, **options):
+    with modules:
+        return import_name(*arguments, **options)
+
+
+def import_module(name, package=None, import_module=importlib.import_module):
+    with modules:
+        return import_module(name, package)
+
+
 def start(self, start=threading.Thread.start):
     """A thread works for the script that has started it."""
-    script, work = engine.script(), self._bootstrap
+    script, work, values = engine.script(), self._bootstrap, dict(vars(current))
 
     def follow():
         engine.follow(script)
+        vars(current).update(values)
         work()
 
-    self._bootstrap = follow
+    self._bootstrap, self._corvane_script = follow, values.get("script")
     start(self)
+
+
+def is_serving(frame):
+    while frame and frame.f_code.co_name not in ("serve_forever", "run_forever"):
+        frame = frame.f_back
+    return frame is not None
+
+
+def is_idle(thread, frame):
+    """Whether it belongs to a pool that waits for work."""
+    if hasattr(thread, "pending_work_items"):
+        return not thread.pending_work_items
+    if frame.f_code.co_name != "_worker" or frame.f_globals.get("__name__") != "concurrent.futures.thread":
+        return False
+    return "work_item" not in frame.f_locals and frame.f_locals["work_queue"].empty()
+
+
+def finish_threads(script):
+    """Waits for what the threads of the script still do, as Python does at its end. True when one of them goes on serving others."""
+    begin, is_told, rounds = time.monotonic(), False, 0
+    while True:
+        frames = sys._current_frames()
+        threads = [(thread, frames[thread.ident]) for thread in threading.enumerate()
+                   if getattr(thread, "_corvane_script", None) is script and thread.ident in frames]
+        serving = [thread for thread, frame in threads if is_serving(frame)]
+        busy = [thread for thread, frame in threads if not (thread.daemon or thread in serving or is_idle(thread, frame))]
+        rounds = 0 if busy else rounds + 1
+        if not threads or rounds == 2:  # one may just be taking its next task
+            return bool(serving)
+        if busy and not is_told and time.monotonic() - begin > 10:
+            is_told = True
+            engine.write(engine.OUTPUT, "The script waits for its threads: " + ", ".join(thread.name for thread in busy) + "\n")
+        busy[0].join(0.05) if busy else time.sleep(0.01)
 
 
 def answer(prompt=""):
@@ -289,6 +425,7 @@ class Forks:
         return process
 
     def in_child(self):
+        modules.forget_others()
         if not self.next.has_run:
             return
         source, target = self.next.pipe
@@ -356,9 +493,18 @@ class Log(io.TextIOBase):
         return True
 
     def write(self, text):
-        if not engine.write(self.kind, text):
+        if not engine.write(engine.WARNINGS if self.kind == engine.ERRORS and is_of_logging(sys._getframe(1)) else self.kind, text):
             self.console.write(text)
         return len(text)
+
+
+def is_of_logging(frame, depth=6):
+    """Whether the module "logging" writes something that is no error. It has no other place for it than the error output."""
+    while frame and depth:
+        if frame.f_code.co_name == "emit" and frame.f_globals.get("__name__") == "logging":
+            return getattr(frame.f_locals.get("record"), "levelno", 40) < 40
+        frame, depth = frame.f_back, depth - 1
+    return False
 
 
 def show_warning(message, category, filename, lineno, file=None, line=None):
@@ -368,6 +514,16 @@ def show_warning(message, category, filename, lineno, file=None, line=None):
 @lru_cache(maxsize=64)
 def compiled(name, text):
     return compile(text, name, "exec", dont_inherit=True)
+
+
+def find_syntax_error(text):
+    try:
+        with warnings.catch_warnings():
+            warnings.simplefilter("ignore")
+            compile(text, "script", "exec", dont_inherit=True)
+        return "", 0, 0
+    except (SyntaxError, ValueError) as error:
+        return f"{type(error).__name__}: {getattr(error, 'msg', error)}", getattr(error, "lineno", 0) or 0, getattr(error, "offset", 0) or 0
 
 
 def place_of(error, names):
@@ -391,18 +547,51 @@ def hint(error, site):
     return f". The variable of the run is CVVariables.{name}" if is_variable else ""
 
 
-def run(site, library, units, variables):
-    """Runs the texts in one scope. What they leave in the variables, and why they failed."""
-    if library and library not in sys.path:
-        sys.path.insert(0, library)
-    scope = {"__name__": "__main__", "__builtins__": Names(site), **variables}
-    try:
+def leave_copy(error):
+    """Ends a copy of this process that has come to the end of the script: nobody waits for it here."""
+    code = getattr(error, "code", 1) if error else 0
+    if error and not isinstance(error, SystemExit):
+        traceback.print_exception(error)
+    elif not isinstance(code, (int, type(None))):
+        print(code, file=sys.stderr)
+        code = 1
+    for stream in (sys.stdout, sys.stderr):
         try:
-            for name, text in units:
-                exec(compiled(name, text), scope)
-        except SystemExit as end:
-            if end.code not in (None, 0):
-                raise
+            stream.flush()
+        except OSError:
+            pass
+    os._exit((code or 0) & 255)
+
+
+def execute(units, scope):
+    """How the texts have ended: None or an exception."""
+    process, failure = os.getpid(), None
+    try:
+        for name, text in units:
+            exec(compiled(name, text), scope)
+    except Stopped:
+        raise
+    except BaseException as error:
+        failure = error
+    if os.getpid() != process:
+        leave_copy(failure)
+    return None if isinstance(failure, SystemExit) and failure.code in (None, 0) else failure
+
+
+def run(project, site, library, units, variables):
+    """Runs the texts in one scope. What they leave in the variables, and why they failed."""
+    scope = {"__name__": "__main__", "__builtins__": Names(site), **variables}
+    current.project, current.script = project or modules.project, scope
+    threading.current_thread()._daemonic = False  # the threads that it starts inherit this
+    is_serving = False
+    try:
+        with modules:
+            if library and library not in sys.path:
+                sys.path.insert(0, library)
+        failure = execute(units, scope)
+        is_serving = finish_threads(scope)
+        if failure:
+            raise failure
         return [scope.get(name) for name in variables], None
     except BaseException as error:
         text = traceback.format_exception_only(error)[-1].strip() + hint(error, site)
@@ -410,7 +599,11 @@ def run(site, library, units, variables):
         is_syntax = isinstance(error, SyntaxError) and error.filename in names  # and not what a parser of other texts has found
         return None, (text, is_syntax, *place_of(error, names))
     finally:
-        scope.clear()
+        if not is_serving:
+            scope.clear()
+        if any(getattr(thread, "_corvane_script", None) is scope for thread in threading.enumerate()):
+            gc.collect()  # a pool ends when nobody has it any more
+        vars(current).clear()
         forks.finish()
 
 
@@ -418,6 +611,12 @@ def write_to_console(consoles=(sys.__stdout__, sys.__stderr__)):
     sys.stdout, sys.stderr = sys.__stdout__, sys.__stderr__ = consoles
 
 
+current = threading.local()  # the project and the script that the thread works for
+OWN_PATH, OWN_FOLDERS = sys.path, tuple(folder + "/" for folder in sys.path)
+modules = Modules()
+modules.project = Project()
+PATH = sys.path = Path()
+builtins.__import__, importlib.import_module = import_name, import_module
 forks = Forks()
 os.register_at_fork(before=forks.before, after_in_parent=forks.in_parent, after_in_child=forks.in_child)
 sys.stdin = open(os.devnull)

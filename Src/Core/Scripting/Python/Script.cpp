@@ -19,12 +19,15 @@ std::vector<TScript*>& Running() {
 }
 
 // A thread that runs one script after another: on a busy machine a new one would have to wait for its first turn.
+// It belongs to the thread of a run that has made it, since the two have one current folder: that of their branch.
 class TWorker : public std::enable_shared_from_this<TWorker> {
  public:
   static void Do(std::function<void()> job) {
-    std::shared_ptr<TWorker> worker = TakeIdle();
+    static thread_local TOwner owner;
+    std::shared_ptr<TWorker> worker = owner.Idle->Take();
     if (!worker) {
       worker = std::make_shared<TWorker>();
+      worker->FIdle = owner.Idle;
       std::thread([worker] { worker->Work(); }).detach();
     }
     worker->FJobs.Push(std::move(job));
@@ -34,18 +37,24 @@ class TWorker : public std::enable_shared_from_this<TWorker> {
   struct TIdle {
     std::mutex Lock;
     std::vector<std::shared_ptr<TWorker>> Workers;
+    bool HasOwner = true;
+
+    std::shared_ptr<TWorker> Take() {
+      std::lock_guard lock(Lock);
+      if (Workers.empty()) return nullptr;
+      auto worker = Workers.back();
+      Workers.pop_back();
+      return worker;
+    }
   };
-  static TIdle& Idle() {
-    static auto* idle = new TIdle;
-    return *idle;
-  }
-  static std::shared_ptr<TWorker> TakeIdle() {
-    std::lock_guard lock(Idle().Lock);
-    if (Idle().Workers.empty()) return nullptr;
-    auto worker = Idle().Workers.back();
-    Idle().Workers.pop_back();
-    return worker;
-  }
+  struct TOwner {
+    const std::shared_ptr<TIdle> Idle = std::make_shared<TIdle>();
+    ~TOwner() {
+      std::lock_guard lock(Idle->Lock);
+      Idle->HasOwner = false;
+      for (auto& worker : std::exchange(Idle->Workers, {})) worker->FJobs.Close();
+    }
+  };
 
   void Work() {
     SetThreadName("Python scripts");
@@ -53,13 +62,49 @@ class TWorker : public std::enable_shared_from_this<TWorker> {
       (*job)();
       job.reset();
       if (!ProgramsOfThread(gettid()).empty()) return;  // a stop of the next script would end what this one has left running
-      std::lock_guard lock(Idle().Lock);
-      Idle().Workers.push_back(shared_from_this());
+      std::lock_guard lock(FIdle->Lock);
+      if (!FIdle->HasOwner) return;
+      FIdle->Workers.push_back(shared_from_this());
     }
   }
 
+  std::shared_ptr<TIdle> FIdle;
+
   TMessageQueue<std::function<void()>> FJobs;
 };
+
+// What Python keeps for a project, as long as there is one. Under Python's lock.
+TRef ModulesOf(const std::shared_ptr<TObject>& project) {
+  struct TKnown {
+    std::weak_ptr<TObject> Project;
+    TRef Modules;
+  };
+  static auto* known = new std::vector<TKnown>;
+  if (!project) return TRef(Py_NewRef(Py_None));
+  std::vector<TKnown> gone;  // freed last: that may run Python code
+  for (size_t i = known->size(); i-- > 0;) {
+    if (!(*known)[i].Project.expired()) continue;
+    gone.push_back(std::move((*known)[i]));
+    known->erase(known->begin() + ptrdiff_t(i));
+  }
+  for (const TKnown& k : *known) {
+    if (k.Project.lock() == project) return TRef(Py_NewRef(k.Modules));
+  }
+  TRef modules(PyObject_CallNoArgs(Prelude("Project")));
+  known->push_back({project, TRef(Py_NewRef(modules))});
+  return modules;
+}
+
+// A line that is written over and over, which programs do on the error output to keep their results apart from it.
+bool IsProgressBar(std::string_view line) { return line.substr(0, line.find_last_not_of('\r') + 1).find('\r') != line.npos; }
+
+std::string LastState(std::string_view line) {
+  std::string last;
+  for (std::string& state : Text::Split(line, '\r')) {
+    if (!Text::IsBlank(state)) last = std::move(state);
+  }
+  return last;
+}
 
 }  // namespace
 
@@ -129,8 +174,9 @@ void TScript::Execute() {
     PyList_Append(units, TRef(PyTuple_Pack(2, static_cast<PyObject*>(ToPython(unit.Name)), static_cast<PyObject*>(ToPython(unit.Text)))));
   for (TVariable& v : Variables) PyDict_SetItem(variables, ToPython(v.Name), ToPython(FRun, std::exchange(v.Value, {})));
   TRef site = ToPython(FRun, std::exchange(FNames, nullptr), false);
-  TRef answer(PyObject_CallFunction(Prelude("run"), "OOOO", static_cast<PyObject*>(site), static_cast<PyObject*>(ToPython(LibraryFolder)),
-                                    static_cast<PyObject*>(units), static_cast<PyObject*>(variables)));
+  TRef answer(PyObject_CallFunction(Prelude("run"), "OOOOO", static_cast<PyObject*>(ModulesOf(Project)), static_cast<PyObject*>(site),
+                                    static_cast<PyObject*>(ToPython(LibraryFolder)), static_cast<PyObject*>(units),
+                                    static_cast<PyObject*>(variables)));
   for (int i = 0; i < 3; ++i) {
     if (!FLines[i].empty()) Write(TStream(i), "\n");
   }
@@ -151,6 +197,14 @@ void TScript::Execute() {
   FFailure->Column = column;
 }
 
+std::string FindSyntaxError(const std::string& text, int& line, int& column) {
+  TLock lock;
+  TRef answer(PyObject_CallFunction(Prelude("find_syntax_error"), "O", static_cast<PyObject*>(ToPython(text))));
+  PyObject* message;
+  if (!PyArg_ParseTuple(answer, "Uii", &message, &line, &column)) throw EPythonFailure();
+  return TextOf(message);
+}
+
 std::shared_ptr<TScript> TScript::Current() {
   if (auto script = tCurrent.lock()) return script;
   return Running().size() == 1 ? Running().front()->shared_from_this() : nullptr;
@@ -169,10 +223,17 @@ void TScript::Write(TStream stream, const std::string& text) {
   rest += text;
   const size_t end = rest.rfind('\n');
   if (end == rest.npos) return;
-  const std::vector<std::string> lines = Text::SplitLines(std::string_view(rest).substr(0, end + 1));
+  std::vector<std::pair<TStream, std::string>> lines;
+  for (const std::string& line : Text::Split(std::string_view(rest).substr(0, end), '\n')) {
+    if (stream == TStream::Errors && IsProgressBar(line)) {
+      if (std::string last = LastState(line); !last.empty()) lines.emplace_back(TStream::Warnings, std::move(last));
+    } else {
+      for (std::string& part : Text::SplitLines(line + "\n")) lines.emplace_back(stream, std::move(part));
+    }
+  }
   rest.erase(0, end + 1);
   OnRunThread([&] {
-    for (const std::string& line : lines) OnLine(stream, line);
+    for (const auto& [kind, line] : lines) OnLine(kind, line);
   });
 }
 

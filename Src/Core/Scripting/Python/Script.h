@@ -16,6 +16,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   };
   std::vector<TScriptUnit> Units;                                       // run one after another in one scope
   std::vector<TVariable> Variables;                                     // of that scope
+  std::shared_ptr<TObject> Project;                                     // its scripts share their modules; null: that of no project
   std::string LibraryFolder;                                            // where it finds modules too; may be empty
   std::function<void(TStream stream, const std::string& line)> OnLine;  // what it writes; on the thread of the run
 
@@ -47,5 +48,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   unsigned long FThread = 0;
   int FThreadId = 0;
 };
+
+std::string FindSyntaxError(const std::string& text, int& line, int& column);  // its message; empty when the text can be compiled
 
 }  // namespace Brantex::Python

@@ -224,17 +224,17 @@ const TClass& TFTPUploadFileAction::Class() {
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set").Help("Counts only with usefilespec = false")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true).Caption("Fail if no files to upload")
       .Section("Without effect")
-      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false).Help("Has no effect")
-      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false).Help("Has no effect; maxretryattempts does that")
-      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false).Help("Has no effect")
-      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128).Help("Has no effect")
+      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false).Help("Has no effect").NoEffect()
+      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false).Help("Has no effect; maxretryattempts does that").NoEffect()
+      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false).Help("Has no effect").NoEffect()
+      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128).Help("Has no effect").NoEffect()
       .Published<&T::UpdateOnly>("UpdateOnly").Default(false)
-          .Help("Has no effect: every file is sent. FTP Mirror can leave out what hasn't changed")
-      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0).Help("Has no effect")
-      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true).Help("Has no effect")
-      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true).Help("Has no effect")
-      .Published<&T::AllowGap>("AllowGap").Default(true).Help("Has no effect")
-      .Published<&T::GapLength>("GapLength").Default(5).Help("Has no effect");
+          .Help("Has no effect: every file is sent. FTP Mirror can leave out what hasn't changed").NoEffect()
+      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0).Help("Has no effect").NoEffect()
+      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true).Help("Has no effect").NoEffect()
+      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true).Help("Has no effect").NoEffect()
+      .Published<&T::AllowGap>("AllowGap").Default(true).Help("Has no effect").NoEffect()
+      .Published<&T::GapLength>("GapLength").Default(5).Help("Has no effect").NoEffect();
   return info;
 }
 // clang-format on

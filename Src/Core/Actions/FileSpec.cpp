@@ -1,5 +1,6 @@
 #include "Core/Actions/FileSpec.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Project/Writer.h"
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"
@@ -43,7 +44,7 @@ bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded i
 }
 
 void WarnOfLetters(TMwAction& action, const std::string& path) {
-  if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.WarnOnce(hint);
+  if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
 }
 
 std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text) {

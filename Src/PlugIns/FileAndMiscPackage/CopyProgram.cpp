@@ -1,5 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/CopyProgram.h"
 
+#include "Core/Actions/ActionLog.h"
+
 namespace Brantex {
 
 void LogCopyProgram(TMwAction& action, const std::string& output) {
@@ -15,7 +17,7 @@ void LogCopyProgram(TMwAction& action, const std::string& output) {
       continue;
     }
     logLines();
-    action.WarnOnce(line.substr(kWarning.size()), line.substr(0, line.find(": ", kWarning.size())));
+    action.ActionLog().WarnOnce(line.substr(0, line.find(": ", kWarning.size())), line.substr(kWarning.size()));
   }
   logLines();
 }

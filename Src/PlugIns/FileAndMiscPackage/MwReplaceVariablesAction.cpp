@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwReplaceVariablesAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
@@ -66,7 +67,7 @@ std::string TMwReplaceVariablesAction::ExpandWhatCanBe(const std::string& text) 
                             .KeepWhatFails = true,
                             .GoesOn = true});
   std::string expanded = engine.Expand(text, false).Text;
-  for (const TExpandedText::TWarning& warning : engine.TakeWarnings()) WarnOnce(warning.Text, warning.Kind);
+  for (const TExpandedText::TWarning& warning : engine.TakeWarnings()) ActionLog().WarnOnce(warning.Kind, warning.Text);
   return expanded;
 }
 

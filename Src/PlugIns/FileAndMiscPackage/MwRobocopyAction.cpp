@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwRobocopyAction.h"
 
 #include "Core/Utils/PathFaults.h"
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
@@ -192,7 +193,7 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   auto addAge = [&](bool isOn, const char* name, bool useDays, uint32_t days, TDateTime date) {
     if (!isOn) return;
     const bool hasDate = date.Value != 0, countsDays = useDays || (!hasDate && days > 0);
-    if (!hasDate && days == 0) WarnOnce(std::string("An age limit has neither days nor a date: ") + name);
+    if (!hasDate && days == 0) ActionLog().WarnOnce(name, std::string("An age limit has neither days nor a date: ") + name);
     builder.AddArgument(name, countsDays ? std::to_string(days) : FormatDateTime("yyyymmdd", date), qtNone);
   };
   addAge(ExcludeOldFiles, "/MAXAGE:", UseMaxAgeDays, MaxAgeDays, MaxAgeDate);

@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"

@@ -50,8 +50,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   void SetDisableSaveLogtoArchive(bool value) override { FDisableSaveLogtoArchive = value; }
   void ResetVariables() override;
   void ResetNonProxyVariables() override;
-  TMwAPDefnNotFoundProc GetMwAPDefnNotFoundProc() override { return FDefinitionNotFound; }
-  void SetMwAPDefnNotFoundProc(const TMwAPDefnNotFoundProc& value) override { FDefinitionNotFound = value; }
+  void SetNeedsAllTypes(bool value) override { FNeedsAllTypes = value; }
   bool GetProjectLoaded() override { return FProjectLoaded; }
   std::vector<PProjectObject> GetObjectList(const std::string& category) override;
   PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) override;
@@ -104,7 +103,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   bool FUseLogFile, FUseTemporaryLogFile = false, FDisableSaveLogtoArchive = false, FLogIsReadOnly = false;
   bool FIsInteractive = false, FProjectIsReadOnly = false, FSaving = false, FProjectLoaded = false;
   bool FIsLarge = false;  // the project, whose objects take far more than its file
-  TMwAPDefnNotFoundProc FDefinitionNotFound;
+  bool FNeedsAllTypes = false;
 };
 
 }  // namespace Brantex

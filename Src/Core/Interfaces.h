@@ -338,8 +338,6 @@ CORVANE_ENUM(TLogExportHtmlTheme, "Dark", "Light", "Unset")
 struct TLogExportSettings;  // Core/Logging/Export.h
 
 using TDBProgressCallback = std::function<void(const std::string& message, int percent, bool close)>;
-// Told the name of an action whose definition is missing; true ends the load with an error, false drops the action.
-using TMwAPDefnNotFoundProc = std::function<bool(const std::string& actionName)>;
 
 // One open project with its variables, message channels and log. Hosts make one for each project, Include Project one for each included one.
 class IMwApplicationInstance {
@@ -386,8 +384,7 @@ class IMwApplicationInstance {
   virtual void SetDisableSaveLogtoArchive(bool value) = 0;
   virtual void ResetVariables() = 0;  // a host calls it before each run
   virtual void ResetNonProxyVariables() = 0;
-  virtual TMwAPDefnNotFoundProc GetMwAPDefnNotFoundProc() = 0;
-  virtual void SetMwAPDefnNotFoundProc(const TMwAPDefnNotFoundProc& value) = 0;
+  virtual void SetNeedsAllTypes(bool value) = 0;  // an action or object of a type that no package brings refuses the project
   virtual bool GetProjectLoaded() = 0;
   virtual std::vector<PProjectObject> GetObjectList(const std::string& category) = 0;
   virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;

@@ -29,6 +29,7 @@ TFileSelection::TFileSelection(std::string_view record) {
 }
 
 std::string TFileSelection::AsString() const {
+  if (!FUnreadable.empty()) return FUnreadable;
   auto yesNo = [](bool value) { return value ? "YES" : "NO"; };
   std::vector<std::string> fields = {
       FIsFolder ? "FOLDER" : "FILE", FSize, FPath, GetRegExprPattern(), yesNo(FRecurse), FDestination, yesNo(FIsRegExpr)};
@@ -77,6 +78,19 @@ void TFileSelection::ProcessFolder(TStrings& list, const std::string& folder, co
 
 TFileSelectionList::TFileSelectionList(const TStrings& lines) {
   for (const std::string& line : lines) AddSelection(line);
+}
+
+TFileSelectionList TFileSelectionList::ForEditor(const TStrings& lines) {
+  TFileSelectionList list;
+  for (const std::string& line : lines) {
+    try {
+      list.AddSelection(line);
+    } catch (const Exception&) {
+      TFileSelection& selection = list.AddSelection({});
+      selection.FPath = selection.FUnreadable = line;
+    }
+  }
+  return list;
 }
 
 TFileSelectionList::TFileSelectionList(const std::string& fileName) {

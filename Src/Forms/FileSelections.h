@@ -31,6 +31,7 @@ class TFileSelection {
   bool FRecurse = false;
   std::string FDestination = "\\";
   bool FIsRegExpr = false;
+  std::string FUnreadable;  // a line that is no record, as it stands
 };
 
 // A selection is found by its text (GetSelection) and its destination.
@@ -39,6 +40,7 @@ class TFileSelectionList {
   TFileSelectionList() = default;
   explicit TFileSelectionList(const TStrings& lines);
   explicit TFileSelectionList(const std::string& fileName);
+  static TFileSelectionList ForEditor(const TStrings& lines);  // also shows lines that are no records, so that somebody can mend them
 
   TFileSelection& AddSelection(std::string_view record) { return FSelections.emplace_back(record); }
   TFileSelection* FindSelection(std::string_view selection, std::string_view destination);  // none for an empty text

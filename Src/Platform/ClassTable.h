@@ -55,15 +55,22 @@ class TEnumInfo {
 };
 
 // Beside the enumeration: CORVANE_ENUM(TStatusTag, "Information", "Success", ...)
-#define CORVANE_ENUM(Type, ...)                                   \
-  inline const ::Brantex::TEnumInfo& EnumInfo(Type) {             \
-    static const ::Brantex::TEnumInfo info(#Type, {__VA_ARGS__}); \
-    return info;                                                  \
+#define CORVANE_ENUM(Type, ...)                                                                     \
+  constexpr size_t CountOf(Type) { return std::initializer_list<const char*>{__VA_ARGS__}.size(); } \
+  inline const ::Brantex::TEnumInfo& EnumInfo(Type) {                                               \
+    static const ::Brantex::TEnumInfo info(#Type, {__VA_ARGS__});                                   \
+    return info;                                                                                    \
   }
 
 template <class E>
 const TEnumInfo& EnumInfoOf() {
   return EnumInfo(E{});
+}
+// The text beside a member: TextOf(format, {"XML", "HTML", "Text"}). It doesn't compile when one is missing.
+template <class E, size_t count>
+constexpr const char* TextOf(E value, const char* const (&texts)[count]) {
+  static_assert(count == CountOf(E{}));
+  return texts[size_t(value)];
 }
 template <class E>
 std::string EnumName(E value) {

@@ -49,6 +49,8 @@ std::string FindProgram(const std::string& name, const std::vector<std::string>&
   throw EOSError(ENOENT);
 }
 
+std::optional<rlimit> givenFileLimit;  // where this process has raised its own
+
 // All that the new process needs, prepared before it exists: between fork and exec only system calls are safe.
 struct TLaunch {
   const char* Program;
@@ -92,6 +94,7 @@ int Prepare(const TLaunch& launch) {
   }
   for (int i = 0; i < 3; ++i) dup2(streams[i], i);
   syscall(SYS_close_range, 3, ~0u, 4 /* CLOSE_RANGE_CLOEXEC */);
+  if (givenFileLimit) setrlimit(RLIMIT_NOFILE, &*givenFileLimit);
   if (launch.Nice) setpriority(PRIO_PROCESS, 0, launch.Nice);
   if (launch.User && !Become(*launch.User)) return errno;
   if (launch.EndsWithThread) prctl(PR_SET_PDEATHSIG, SIGTERM);  // another user's process would have lost it
@@ -168,6 +171,15 @@ std::vector<pid_t> DirectChildren(pid_t parent) {
 }
 
 }  // namespace
+
+void RaiseFileLimit() {
+  constexpr rlim_t kEnough = 65536;  // some systems have no limit, but programs that go through all numbers
+  rlimit limit{};
+  if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur >= std::min(limit.rlim_max, kEnough)) return;
+  const rlimit given = limit;
+  limit.rlim_cur = std::min(limit.rlim_max, kEnough);
+  if (setrlimit(RLIMIT_NOFILE, &limit) == 0) givenFileLimit = given;
+}
 
 TChild::TChild(const TStartInfo& info) {
   std::string program = FindProgram(info.Arguments.at(0), info.Environment);

@@ -46,6 +46,9 @@ class TChild {
   std::optional<int> FExitCode;
 };
 
+// As many open files as the system allows, for this process alone: programs that it starts get the limit that it was given.
+void RaiseFileLimit();
+
 std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
 void KillTree(int program);                       // with all that it has started
 void KillAllPrograms();                           // that this process has started, with theirs

@@ -1,6 +1,5 @@
 #include "Core/Actions/ActionEnvironment.h"
 
-
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Variable.h"
@@ -63,12 +62,11 @@ std::vector<std::string> TActionEnvironment::All() {
     std::erase_if(lines,
                   [&](const std::string& line) { return line.size() > name.size() && line[name.size()] == '=' && line.starts_with(name); });
   };
-  std::vector<PVariableNameSpace> levels = Levels();
-  std::ranges::reverse(levels);
-  for (const PVariableNameSpace& level : levels) {
-    for (const PVariable& variable : level->ForPrograms()) {
+  const std::vector<PVariableNameSpace> levels = Levels();
+  for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
+    for (const PVariable& variable : (*level)->ForPrograms()) {
       const std::string name = variable->GetName();
-      if (!IsEnvironment(*level)) {
+      if (!IsEnvironment(**level)) {
         for (const std::string& other : made) {
           if (Text::Same(other, name)) remove(other);
         }

@@ -122,12 +122,13 @@ TVariant TMwActionInfo::Call(TMwActionInfo& info, std::vector<TVariant>& argumen
   (std::make_index_sequence<std::tuple_size_v<Arguments>>());
 }
 
-// The fourth argument takes the expanded text.
+// The fourth argument takes the expanded text. Without it, as scripts call it, the answer is the text, or null after a failure.
 template <auto F>
 TVariant TMwActionInfo::CallTryExpand(TMwActionInfo& info, std::vector<TVariant>& arguments) {
-  if (arguments.size() != 4) throw EDispatchError(EDispatchError::BadParamCount);
+  if (arguments.size() != 3 && arguments.size() != 4) throw EDispatchError(EDispatchError::BadParamCount);
   std::string newValue;
   const bool expanded = (info.*F)(arguments[0].ToText(), arguments[1].ToText(), arguments[2].ToBool(), newValue);
+  if (arguments.size() == 3) return expanded ? TVariant(newValue) : TVariant::Null();
   if (expanded) arguments[3] = newValue;
   return expanded;
 }
@@ -177,7 +178,7 @@ const std::array<TMwActionInfo::TMember, 49> TMwActionInfo::cMembers = {{
     {"GetScriptEvents", Call<&TMwActionInfo::GetScriptEvents>},
     {"PrivateSendValidationErrorMessage", Call<&TMwActionInfo::SendValidationErrorMessage>},
     {"PrivateGetVariablesList", Call<&TMwActionInfo::GetVariablesList>},
-    {"PrivateSetVariable", Call<&TMwAction::SetVariableFromScript>},
+    {"PrivateSetVariable", Call<&TMwActionInfo::SetVariable>},
     {"PrivateGetOptionsObject", Call<&TMwActionInfo::GetOptionsObject>},
     {"PrivateTryExpandExpressionValidate", CallTryExpand<&TMwActionInfo::TryExpandExpressionValidate>},
     {"DecryptString", Call<&TMwAction::DecryptString>},
@@ -297,6 +298,11 @@ void TMwActionInfo::SendValidationErrorMessage(const std::string& propName, cons
 
 void TMwActionInfo::SendOptionsValidationError(const std::string& message) {
   if (auto validation = Face<IMwActionValidation>()) validation->AddOptionsValidationError(message, nullptr);
+}
+
+void TMwActionInfo::SetVariable(const std::string& name, const TVariant& value) {
+  Action().WarnIfUndefined(name);
+  Action().SetVariableFromScript(name, value);
 }
 
 std::shared_ptr<TStrings> TMwActionInfo::GetVariablesList(bool editableVarsOnly) {

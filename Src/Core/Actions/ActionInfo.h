@@ -52,6 +52,7 @@ class TMwActionInfo : public TObject, public IDispatch {
   std::shared_ptr<TObject> GetScriptEvents();
   void SendValidationErrorMessage(const std::string& propName, const std::string& message);
   void SendOptionsValidationError(const std::string& message);
+  void SetVariable(const std::string& name, const TVariant& value);
   std::shared_ptr<TStrings> GetVariablesList(bool editableVarsOnly);
   std::shared_ptr<TObject> GetOptionsObject(const std::string& category, const std::string& name);
   void StartMessageGroup(const std::string& name) { Action().StartMessageGroup(name, TMessageGroupType::gtMessages); }

@@ -84,7 +84,7 @@ void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
     }
     if (!error.empty()) {
       FScriptFailed = true;  // what is said about it needs a way to the log
-      if (FAction.GetIsRunning()) throw Exception(error);
+      if (FAction.GetIsRunning()) throw EFailAction(error);
       SendAtOnce(error);
     }
     Capture(message.GetMessageText());
@@ -197,6 +197,7 @@ void TActionLog::SetErrors(const std::string& value) {
 void TActionLog::ForgetErrors() {
   std::lock_guard lock(FLock);
   FErrors.clear();
+  FKindsWarned.clear();
   FErrorCount = 0;
   FLastProgress = cNoProgress;
 }

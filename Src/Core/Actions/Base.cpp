@@ -216,6 +216,9 @@ bool TMwAction::DoExecute() {
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped)
       SetActionStatus(TMwActionStatus::bsCompleted);
     if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
+  } catch (const EFailAction& e) {
+    LogError(e.what());
+    SetActionStatus(TMwActionStatus::bsError);
   } catch (const std::exception& e) {
     LogError("An Unhandled Exception occured in Action : " + GetErrorActionDescription());
     LogError(e.what());
@@ -249,6 +252,12 @@ bool TMwAction::InternalExecute() {
   } catch (const EModuleError& e) {
     LogError(e.what());
     result = false;
+  } catch (const EOSError& e) {  // a missing folder, a full disk
+    LogError(e.what());
+    result = false;
+  } catch (const std::filesystem::filesystem_error& e) {
+    LogError(e.what());
+    result = false;
   }
   return ActionLog().ResultOfMonitors(result);
 }
@@ -265,9 +274,9 @@ bool TMwAction::AllowRetry() {
     TVariant ignored;
     ran = ExecuteScript("OnRetry", ignored);
   } catch (const std::exception& e) {
-    throw Exception(std::string("Could not execute OnRetry script : ") + e.what());
+    throw EFailAction(std::string("Could not execute OnRetry script : ") + e.what());
   }
-  if (!ran) throw Exception("OnRetry script failed to compile or run.");
+  if (!ran) throw EFailAction("OnRetry script failed to compile or run.");
   return script->GetParams().GetValue("AllowRetry").ToBool();
 }
 

@@ -36,13 +36,15 @@ std::string ReplaceTags(const std::string& text, std::string_view begin, std::st
 
 }  // namespace
 
-std::string DescribeByFormat(const std::string& format, const std::string& actionName, const TPropertyStore& properties) {
+std::string DescribeByFormat(const std::string& format, const std::string& actionName, const TPropertyStore& properties,
+                             const std::function<std::string(const std::string&)>& change) {
   if (format.empty() || format == "{Action Name}") return actionName;
   std::string text = ReplaceTags(format, "{?", "?}", [&](const std::string& tag) { return Chosen(properties, tag); });
   text = ReplaceTags(text, "{", "}", [&](const std::string& name) {
     if (Text::Same(name, "Action Name")) return actionName;
     const TPropertyStore::TItem* item = properties.ItemByName(name);
-    return item && !item->IsEncrypted ? item->Value.ToText() : std::string();
+    if (!item || item->IsEncrypted) return std::string();
+    return change ? change(item->Value.ToText()) : item->Value.ToText();
   });
   for (const char* lineBreak : {"\r\n", "\r", "\n"}) text = Text::Replace(text, lineBreak, " ");
   return text;

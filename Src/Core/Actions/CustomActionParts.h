@@ -5,7 +5,9 @@
 namespace Brantex {
 
 // The automatic description: "{Property}" is the property's value, but for a secret, "{?Property:then:else?}" depends on whether it is set.
-std::string DescribeByFormat(const std::string& format, const std::string& actionName, const TPropertyStore& properties);
+// `change` may give a value another form.
+std::string DescribeByFormat(const std::string& format, const std::string& actionName, const TPropertyStore& properties,
+                             const std::function<std::string(const std::string&)>& change = {});
 
 // What an editor and help texts show of the properties, as TMwAction tells it of those of a class.
 void AddPropertyAliases(const std::vector<PropertyDefinition>& properties, TStrings& list);

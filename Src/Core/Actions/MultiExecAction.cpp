@@ -78,8 +78,8 @@ const TClass& TMwMultiExecAction::Class() {
       .Abstract()
       .Section("Timeout")
       .Published<&TMwMultiExecAction::TerminateOnTimeout>("TerminateOnTimeout").Default(false)
-          .Help("If true, the executable will be terminated and the action will fail if it times out. If false, Stonemill will leave the "
-                "action to complete on its own.")
+          .Help("If true, the executable will be terminated and the action will fail if it times out. If false, the program goes on and "
+                "the run doesn't wait for it.")
       .Redeclare("ImpersonateUser").MakePublished().Default(false).Help("Enable this option to have the action run as a different user.")
       .Redeclare("ImpersonateToken").MakePublished()
       .Redeclare("ImpersonateUserName").MakePublished()

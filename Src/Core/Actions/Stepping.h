@@ -90,14 +90,19 @@ struct TActionListCall {
   bool EnableBreakPoints = true;
 };
 
+class IMwKnowsItsChildrensEnd {  // an action that decides by what its children have done
+ public:
+  virtual ~IMwKnowsItsChildrensEnd() = default;
+  virtual void ChildrenDone(bool hasBrokenOff) = 0;  // the run has left it, perhaps by a failure or a stop
+};
+
 // Runs a list for a caller: its dependencies first, then the list, with parameter values in and out. One object serves one call: give it to
-// IStepper::ProcessCommands. Parameters that cannot be set raise ETargetParameterException there.
+// IStepper::ProcessCommands.
 using ITargetDependencyRunner = IStepperTarget;
 std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call);
 
-struct ETargetParameterException : Exception {
-  using Exception::Exception;
-};
+// What is wrong with the names of the values: those that no parameter of the list takes.
+std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values);
 
 // Runs a list on a thread of its own, for a parallel group. The thread waits for Start; it ends by itself. The destructor waits for the end.
 class ITargetRunnerThread {

@@ -97,7 +97,6 @@ struct TProjectRunTest : ::testing::Test {
 
   PApplicationInstance Open(const std::string& text, const std::string& fileName = "project.cvp5") {
     WriteAll(Folder / fileName, TProjectText::From(text));
-    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };
     Instance = NewApplicationInstance(false);
     Instance->LoadProject(Folder / fileName, TProjectLogMode::DontLoad);
     Instance->ResetVariables();

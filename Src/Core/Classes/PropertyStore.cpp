@@ -89,6 +89,15 @@ TVariant Beginning(TMwUserActionPropertyType type) {
 
 }  // namespace
 
+std::string TPropertyStore::TItem::StoredText() const {
+  if (!Unfit.empty()) return Unfit;
+  const std::string text = Value.ToText();
+  if (PropertyType != ptDouble || TryStrToFloat(text) == Value.ToDouble() || std::isnan(Value.ToDouble())) return text;
+  char digits[32];
+  std::snprintf(digits, sizeof digits, "%.17g", Value.ToDouble());
+  return digits;
+}
+
 void TPropertyStore::AddProperty(const PropertyDefinition& definition) {
   TItem& item = FItems.emplace_back(TItem{definition, Beginning(definition.PropertyType)});
   try {
@@ -119,6 +128,7 @@ const TVariant& TPropertyStore::Value(std::string_view name) const { return FIte
 void TPropertyStore::SetValue(std::string_view name, const TVariant& value) {
   TItem& item = FItems[Find(name)];
   item.Value = Converted(item.PropertyType, value);
+  item.Unfit.clear();
   if (item.IsEncrypted && OnSecret) OnSecret(item.Value.ToText());
 }
 

@@ -30,6 +30,8 @@ class TPropertyStore : public TObject, public IDispatch {
  public:
   struct TItem : PropertyDefinition {
     TVariant Value;
+    std::string Unfit;  // a text of the project that can't become a value of this type, until there is a new value
+    std::string StoredText() const;
   };
 
   // The default is a text whatever the type; one that means nothing gives the type's own beginning.
@@ -47,6 +49,7 @@ class TPropertyStore : public TObject, public IDispatch {
   // These raise for a name that is not defined.
   const TVariant& Value(std::string_view name) const;
   void SetValue(std::string_view name, const TVariant& value);  // raises when the value can't become one of the property's type
+  void KeepUnfit(std::string_view name, const std::string& text) { FItems[Find(name)].Unfit = text; }
   // Told of each new value of an encrypted property, which others must not see.
   std::function<void(const std::string& secret)> OnSecret;
   std::string ValueAsString(std::string_view name) const { return Value(name).ToText(); }

@@ -24,17 +24,19 @@ bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::strin
 
 // One row of the log while the exporter stands on it.
 struct TLogRow {
-  explicit TLogRow(const TStatement& row);
+  TLogRow(const TStatement& row, TDateTime endOfRun);
   bool IsAction() const { return Type == TLogType::Action; }
   bool InError() const { return Status == TMwActionStatus::bsError || Status == TMwActionStatus::bsErrorIgnored; }
   int64_t LogID;
   TLogType Type;
-  TDateTime StartTime, EndTime;  // up to now when it has not ended
+  TDateTime StartTime, EndTime;  // that of the run when it has not ended
   std::string_view ItemName, ActionName, ActionType, ActionID, OriginalActionID;
   int Instance;
   TMwActionStatus Status;
   bool Result, Hidden, HasChildErrors, HasEnded;
 };
+
+constexpr size_t cBufferSize = 131072;  // so much of a log is written at once
 
 // Walks the log from the top down and leaves the form of the file to its descendants.
 class TLogExporter {
@@ -54,11 +56,17 @@ class TLogExporter {
   virtual bool HasContext() const { return false; }
 
   bool Has(TMwLogExportOption option) const { return FRequest.Options.Has(option); }
+  void Flush(size_t atLeast);  // what was not yet written, when it is so much
+  enum TOutcome { Failed, Succeeded, Running, Stopped, BrokeOff };
+  TOutcome Outcome() const;
+  const char* OutcomeText() const;
+
   const TLogExportRequest& FRequest;
   TMwBuildHistoryItem FBuild;
-  TDateTime FEndTime;
-  TDateParts FElapsed;
-  std::string FOut;  // what was not yet written
+  const bool FWasKilled;
+  const TDateTime FEndTime;        // of a killed run its last sign of life
+  int FHours, FMinutes, FSeconds;  // until then
+  std::string FOut;                // what was not yet written
   TDatabase& FDatabase;
   TStatement FMessages;
 
@@ -67,7 +75,7 @@ class TLogExporter {
   TStatement& RowsAt(size_t depth);
   void WalkLevel(int64_t id, size_t depth);
   bool IsKept(const TLogRow& row, bool levelHasErrors) const;
-  void Flush(size_t atLeast);
+  TDateTime LastSignOfLife(TDatabase& database) const;
 
   std::deque<TStatement> FRows;  // one for each level of the walk, so that no level is held in memory
   std::unique_ptr<TFileReplacement> FFile;

@@ -91,8 +91,9 @@ TEST_F(LogExport, WritesText) {
             "              one\r\n"
             "              two\r\n"
             "[10:00:07]      Action : action 2 [Error Ignored]\r\n"
+            "Result : Succeeded\r\n"
             "\r\n"
-            "Elapsed Time : 1 hrs, 0 min, 11 sec.\r\n");
+            "Elapsed Time : 25 hrs, 0 min, 11 sec.\r\n");
 }
 
 TEST_F(LogExport, ChoosesTheRows) {

@@ -18,14 +18,16 @@ class TTextLogExporter : public TLogExporter {
   }
 
   void WriteFooter() override {
+    Line(std::string("Result : ") + OutcomeText());
     Line("");
-    Line("Elapsed Time : " + std::to_string(FElapsed.Hour) + " hrs, " + std::to_string(FElapsed.Minute) + " min, " +
-         std::to_string(FElapsed.Second) + " sec.");
+    if (FWasKilled) return Line("Elapsed Time :");  // nobody knows
+    Line("Elapsed Time : " + std::to_string(FHours) + " hrs, " + std::to_string(FMinutes) + " min, " + std::to_string(FSeconds) + " sec.");
   }
 
   void StartRow(const TLogRow& row, int indent) override {
     std::string name(row.ItemName);
-    Line(FormatDateTime("[hh:nn:ss]", row.StartTime) + std::string(size_t(indent), ' ') +
+    const bool isSameDay = std::floor(row.StartTime.Value) == std::floor(FBuild.StartTime.Value);
+    Line(FormatDateTime(isSameDay ? "[hh:nn:ss]" : "[yyyy-mm-dd hh:nn:ss]", row.StartTime) + std::string(size_t(indent), ' ') +
          (row.IsAction() ? "Action : " + name + " [" + StatusText(row.Status) + "]" : "Action List : " + name));
   }
 
@@ -36,6 +38,7 @@ class TTextLogExporter : public TLogExporter {
       if (text == cEndGroup) continue;
       if (text.substr(0, cStartGroup.size()) == cStartGroup) text.remove_prefix(std::min(cStartGroupLength, text.size()));
       for (const std::string& line : Text::SplitLines(text)) Line(margin + line);
+      Flush(cBufferSize);
     }
   }
 

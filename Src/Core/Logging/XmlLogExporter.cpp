@@ -36,7 +36,7 @@ class TXmlLogExporter : public TLogExporter {
     Attribute("computerName", TOSInfo::GetComputerName());
     Attribute("ipAddress", TOSInfo::GetIPAddress());
     Times(FBuild.StartTime, FEndTime);
-    Attribute("elapsedtime", Number(FElapsed.Hour, 2) + "h" + Number(FElapsed.Minute, 2) + "m" + Number(FElapsed.Second, 2) + "s");
+    Attribute("elapsedtime", FWasKilled ? "" : Number(FHours, 2) + "h" + Number(FMinutes, 2) + "m" + Number(FSeconds, 2) + "s");
     Attribute("result", FBuild.Result);
     Attribute("filename", FRequest.ProjectFileName);
     Attribute("projectname", FRequest.LogTitle.empty() ? FBuild.BuildTitle : FRequest.LogTitle);
@@ -84,6 +84,7 @@ class TXmlLogExporter : public TLogExporter {
         else FOut += "\r\n";
         FOut += EscapeForXML(text, false, true);
       }
+      Flush(cBufferSize);
     }
     closeMessage();
     while (groups > 0) closeGroup();

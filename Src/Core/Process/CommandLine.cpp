@@ -69,6 +69,12 @@ TCommandLine::TArgumentRef TCommandLine::AddArgument(std::string_view name, std:
   return FArguments.emplace_back(Make(name, value, quoted, false));
 }
 
+TCommandLine::TArgumentRef TCommandLine::AddArgumentFromScript(std::string_view name, std::string_view value, TQuoted quoted) {
+  const TArgumentRef argument = AddArgument(name, value, quoted);
+  argument->QuoteName = (quoted == qtSingle || quoted == qtDouble) && !name.starts_with('-');
+  return argument;
+}
+
 TCommandLine::TArgumentRef TCommandLine::AddPasswordArgument(std::string_view name, std::string_view value, TQuoted quoted) {
   return FArguments.emplace_back(Make(name, value, quoted, true));
 }
@@ -126,7 +132,7 @@ const TClass& TCommandLine::Class() {
       .Published<&TCommandLine::GetAsString, &TCommandLine::SetText>("CommandLine")
       .Published<&TCommandLine::DefaultValueSeparator>("DefaultValueSeparator")
       .Published<&TCommandLine::DefaultArgumentSeparator>("DefaultArgumentSeparator")
-      .Method<&TCommandLine::AddArgument>("AddArgument", {"name", "value", "Quoted"})
+      .Method<&TCommandLine::AddArgumentFromScript>("AddArgument", {"name", "value", "Quoted"})
       .Method<&TCommandLine::AddPasswordArgument>("AddPasswordArgument", {"name", "value", "Quoted"})
       .Method<&TCommandLine::RemoveArgument>("RemoveArgument", {"arg"})
       .Method<&TCommandLine::RemoveArgumentByName>("RemoveArgument2", {"argname"})

@@ -51,6 +51,8 @@ class TCommandLine : public TObject {
   std::vector<std::string> GetArguments() const;
 
   TArgumentRef AddArgument(std::string_view name, std::string_view value, TQuoted quoted);
+  // The same, but quotes that are asked for also hold for a text that stands alone, unless it is a switch.
+  TArgumentRef AddArgumentFromScript(std::string_view name, std::string_view value, TQuoted quoted);
   TArgumentRef AddPasswordArgument(std::string_view name, std::string_view value, TQuoted quoted);
   void RemoveArgument(const TArgumentRef& argument);
   void RemoveArgumentByName(std::string_view name);

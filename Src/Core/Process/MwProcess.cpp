@@ -11,6 +11,7 @@
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Platform/OpenPipe.h"
 #include "Platform/Process.h"
 #include "Platform/Strings.h"
 
@@ -111,7 +112,7 @@ int TMwProcess::Run(TStrings* output) {
 
 TFileHandle TMwProcess::OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const {
   if (!Text::IsBlank(InputFile)) {
-    TFileHandle file(open(FileOps::Trim(TPathUtils::Native(InputFile)).c_str(), O_RDONLY | O_CLOEXEC));
+    TFileHandle file = OpenFileOrPipe(FileOps::Trim(TPathUtils::Native(InputFile)), O_RDONLY);
     if (!file.IsOpen()) throw EProcessError("IProcess - InputFile not found!");
     return file;
   }

@@ -153,10 +153,9 @@ TEST_F(TProjectFiles, AnActionOfAMissingPackageIsNoPropertyInXml) {
       Dir / "a.cvx5",
       "<corvane><project><oldproperty>1</oldproperty><target><name>Default</name><rootaction><tgoneaction><source>a</source></tgoneaction>"
       "</rootaction></target></project></corvane>");
-  TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };
-  TFinally restore([] { TSerializationRegistry::ClassNotFoundProc = nullptr; });
-  EXPECT_THAT([&] { Load(Dir / "a.cvx5"); },
-              ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("class : tgoneaction not registered")));
+  TReadingProblems problems;
+  Load(Dir / "a.cvx5");
+  EXPECT_THAT(problems.MissingTypes, ::testing::ElementsAre("tgoneaction"));
 }
 
 TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {

@@ -4,7 +4,9 @@
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/XmlTexts.h"
+#include "Core/Variables/Variable.h"
 #include "Platform/Strings.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -13,6 +15,9 @@ template <class T>
 auto FindByName(T& items, const std::string& name) {
   return std::find_if(items.begin(), items.end(), [&](const auto& item) { return Text::Same(item.first, name); });
 }
+
+// Parallel branches keep values, too. Never held while a variable is read or set: that may run a script.
+std::recursive_mutex keptLock;
 
 constexpr auto kCipher = TCryptoAlgorithm::AES256;  // of texts that hold a secret, whatever the project's own form is
 
@@ -62,11 +67,13 @@ void TMwProjectInfo::Put(TSections& sections, const std::string& section, const 
 }
 
 void TMwProjectInfo::Persist(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value) {
+  std::lock_guard lock(keptLock);
   Put(sections, section, name, value);
   FModified = true;
 }
 
 TKeptText TMwProjectInfo::Retrieve(const TSections& sections, const std::string& section, const std::string& name) {
+  std::lock_guard lock(keptLock);
   const TValues* values = Find(sections, section);
   if (!values) return {};
   auto it = FindByName(*values, name);
@@ -74,8 +81,18 @@ TKeptText TMwProjectInfo::Retrieve(const TSections& sections, const std::string&
 }
 
 void TMwProjectInfo::Remove(TSections& sections, const std::string& section) {
+  std::lock_guard lock(keptLock);
   sections.erase(section);
   FModified = true;
+}
+
+std::vector<std::string> TMwProjectInfo::ActionGetNames(const std::string& actionID) const {
+  std::lock_guard lock(keptLock);
+  std::vector<std::string> names;
+  if (const TValues* values = Find(FKept.Actions, actionID)) {
+    for (const auto& [name, value] : *values) names.push_back(name);
+  }
+  return names;
 }
 
 void TMwProjectInfo::PropertySetGetNames(const std::string& setName, TStrings& names) const {
@@ -112,7 +129,7 @@ void TMwProjectInfo::ApplyProjectProperties(const std::string& author, const std
 // ---- Persistent variables --------------------------------------------------------------------------------------------------------------
 
 void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
-  FKept.Variables.clear();
+  std::erase_if(FKept.Variables, [this](const auto& item) { return !FHeld.contains(item.first); });
   FModified = true;
   UpdatePersistentVariables(algorithm, variables);
 }
@@ -120,7 +137,10 @@ void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariab
 void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
     auto value = ValueOf(algorithm, variables, variable);
-    if (!value) continue;
+    if (!value || IsValue(FHeld, variable)) continue;
+    const TVariant now = variable->GetIsMacro() ? TVariant() : variable->GetAsVariant();
+    std::lock_guard lock(keptLock);
+    if (!variable->GetIsMacro()) FBegan.insert_or_assign(variable->GetName(), now);
     auto [stored, isNew] = FKept.Variables.try_emplace(variable->GetName());
     if (!isNew && stored->second == *value) continue;
     const auto start = FDefaults.find(variable->GetName());
@@ -147,24 +167,69 @@ std::optional<TMwProjectInfo::TKeptValue> TMwProjectInfo::ValueOf(TCryptoAlgorit
   return value;
 }
 
+namespace {
+
+bool IsKept(IVariable& variable) {
+  return variable.GetVariableScope() == TVariableScope::vtProject && variable.GetIsPersistent() && !variable.GetIsProxy();
+}
+
+}  // namespace
+
 void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
-    if (variable->GetVariableScope() != TVariableScope::vtProject || !variable->GetIsPersistent() || variable->GetIsProxy()) continue;
+    if (!IsKept(*variable)) continue;
+    TFinally remember([&] {
+      if (!variable->GetIsMacro()) FBegan.insert_or_assign(variable->GetName(), variable->GetAsVariant());
+    });
     auto stored = FKept.Variables.find(variable->GetName());
     if (stored == FKept.Variables.end()) {
       if (variable->GetIsMacro()) continue;  // to read one is to run it
       if (auto value = ValueOf(algorithm, variables, variable)) FDefaults.insert_or_assign(variable->GetName(), std::move(*value));
       continue;
     }
-    try {
-      const auto& [kept, origin] = stored->second;
-      const std::string text = kept.Read(*variables.GetSecrets());
-      const bool isEncrypted = variable->GetIsPassword() && kept.Secrets.empty();
-      variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, origin);
-    } catch (const Exception&) {
-      // Its type or the cipher has changed since: the variable starts from its default again.
-    }
+    ReadInto(algorithm, variables, variable, stored->second);
   }
+}
+
+void TMwProjectInfo::ReadInto(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable,
+                              const TKeptValue& stored) {
+  try {
+    const auto& [kept, origin] = stored;
+    const std::string text = kept.Read(*variables.GetSecrets());
+    const bool isEncrypted = variable->GetIsPassword() && kept.Secrets.empty();
+    // A number is one in the next run, too.
+    if (variable->GetVariableType() == TVariableType::btVariant) variable->SetAsVariant(CreateDefaultValue(text), origin, text);
+    else variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, origin);
+  } catch (const Exception&) {
+    // Its type or the cipher has changed since: the variable starts from its default again.
+  }
+}
+
+void TMwProjectInfo::RereadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
+  const auto document = FFile.Load();
+  if (!document) return;
+  for (auto& [name, stored] : ReadKept(document->Root()).Variables) {
+    const PVariable variable = variables.ContainsVariable(name) ? variables.GetVariable(name) : nullptr;
+    if (!variable || !IsKept(*variable) || variable->GetIsMacro() || !IsValue(FBegan, variable)) continue;
+    ReadInto(algorithm, variables, variable, stored);
+    const TVariant now = variable->GetAsVariant();
+    std::lock_guard lock(keptLock);
+    FBegan.insert_or_assign(name, now);
+    FKept.Variables[name] = FBefore.Variables[name] = stored;
+  }
+}
+
+void TMwProjectInfo::HoldForThisRun(const PVariable& variable) { FHeld.insert_or_assign(variable->GetName(), variable->GetAsVariant()); }
+
+bool TMwProjectInfo::IsValue(const std::map<std::string, TVariant, Text::LessNoCase>& values, const PVariable& variable) {
+  TVariant known;
+  {
+    std::lock_guard lock(keptLock);
+    const auto value = values.find(variable->GetName());
+    if (value == values.end()) return false;
+    known = value->second;
+  }
+  return known == variable->GetAsVariant();
 }
 
 bool TMwProjectInfo::CopyKeptValue(const std::string& from, const std::string& to) {
@@ -329,6 +394,7 @@ TXmlDocument TMwProjectInfo::ToXml(const TKept& kept) const {
 
 void TMwProjectInfo::Save() {
   if (FFile.GetFileName().empty()) return;
+  std::lock_guard lock(keptLock);
   FFile.Update([this](const std::optional<TXmlDocument>& now) {
     if (now && !FHasNewNodes && FBeforeFile == FFile.GetFileName()) FCollapsedNodes = now->Root().ChildValue("collapsedNodes");
     return ToXml(now && FBeforeFile == FFile.GetFileName() ? WithChanges(ReadKept(now->Root())) : FKept);

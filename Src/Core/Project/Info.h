@@ -48,6 +48,7 @@ class TMwProjectInfo {
   std::string ActionRetrieveValue(const std::string& actionID, const std::string& name) const {
     return Retrieve(FKept.Actions, actionID, name).Text;
   }
+  std::vector<std::string> ActionGetNames(const std::string& actionID) const;  // of its values
   void ActionClearPersistValues(const std::string& actionID) { Remove(FKept.Actions, actionID); }
   void PropertySetPersistValue(const std::string& setName, const std::string& name, const TKeptText& value) {
     Persist(FKept.PropertySets, setName, name, value);
@@ -64,6 +65,9 @@ class TMwProjectInfo {
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   // A stored text that doesn't fit its variable any more leaves the variable as it is.
   void LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
+  // Takes over what other runs have kept meanwhile, but for the variables that this one has changed. For who has a lock that those respect.
+  void RereadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
+  void HoldForThisRun(const PVariable& variable);                      // its value isn't kept, unless the run changes it
   bool CopyKeptValue(const std::string& from, const std::string& to);  // for a variable with a new name; false: nothing is kept
 
   void ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart, TDateTime lastBuildRun,
@@ -89,6 +93,8 @@ class TMwProjectInfo {
     TSections Actions, PropertySets;
     TKeptVariables Variables;
   };
+  static void ReadInto(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable, const TKeptValue& stored);
+  static bool IsValue(const std::map<std::string, TVariant, Text::LessNoCase>& values, const PVariable& variable);
   static std::optional<TKeptValue> ValueOf(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable);
   static void ReadVariables(const TXmlNode& parent, TKeptVariables& variables);
   static TKept ReadKept(const TXmlNode& project);
@@ -101,8 +107,10 @@ class TMwProjectInfo {
   TSideFile FFile{".cvpInf", "project information", "project info"};
   std::string FCollapsedNodes, FAuthor, FNotes;
   std::vector<std::string> FWatches;
-  TKept FKept, FBefore;      // now, and as they were when the file was read or written
-  std::string FBeforeFile;   // which file that was
+  TKept FKept, FBefore;                                      // now, and as they were when the file was read or written
+  std::string FBeforeFile;                                   // which file that was
+  std::map<std::string, TVariant, Text::LessNoCase> FBegan;  // the value of each variable when it was last read or kept
+  std::map<std::string, TVariant, Text::LessNoCase> FHeld;   // those for this run
   TKeptVariables FDefaults;  // what variables began with that had no value there: no change while they still have it
   TDateTime FLastBuildStart, FLastBuildRun;
   bool FLastBuildState = false, FModified = false, FHasNewNodes = false;

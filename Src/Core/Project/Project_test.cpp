@@ -101,7 +101,10 @@ TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {
   EXPECT_TRUE(TTargetDependencyResolver::TargetIsDependentOf(*a, *a, lists));
   EXPECT_FALSE(TTargetDependencyResolver::TargetIsDependentOf(*a, *b, lists));
 
-  d->GetDependencies()->Add(a->GetTargetID(), nullptr, false, false);  // a disabled one closes the circle too
+  d->GetDependencies()->Add(a->GetTargetID(), nullptr, false, false);  // a disabled one closes no circle
+  EXPECT_EQ(order(a), "DBDC");
+  EXPECT_FALSE(TTargetDependencyResolver::TargetHasCircularDependencies(*b, lists));
+  d->GetDependencies()->GetItem(0)->SetEnabled(true);
   EXPECT_TRUE(TTargetDependencyResolver::TargetHasCircularDependencies(*b, lists));
   d->GetDependencies()->GetItem(0)->SetTargetID("{gone}");
   EXPECT_THAT([&] { order(a); },

@@ -10,7 +10,7 @@ namespace Brantex::Test {
 
 struct TTestAction : TMwAction {
   CORVANE_CLASS(TTestAction)
-  std::string Text, Token, ActionListID;
+  std::string Text, Token, ActionListID, Preset = "as new";
   int Number = 0;
   TStatusTag Tag = TStatusTag::Information;
   std::shared_ptr<TStrings> Lines = New<TStrings>();
@@ -24,6 +24,7 @@ inline const TClass& TTestAction::Class() {
       .Published<&TTestAction::Token>("Token").Encrypted("ActionPackage")
       .Published<&TTestAction::ActionListID>("ActionListID")
       .Published<&TTestAction::Number>("Number")
+      .Published<&TTestAction::Preset>("Preset")
       .Published<&TTestAction::Tag>("Tag").Default(TStatusTag::Information)
       .Published<&TTestAction::Lines>("Lines");
   return info;

@@ -8,7 +8,6 @@
 #include "Core/Serialization/XMLForm.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/TextFile.h"
 #include "Platform/Files.h"
 
 namespace Brantex {
@@ -18,21 +17,13 @@ std::string WithExtension(const std::string& fileName, const char* extension) {
   return std::filesystem::path(TPathUtils::Native(fileName)).replace_extension(extension).string();
 }
 
-bool HasFileMark(const std::string& path) {
-  char mark[3] = {};
-  std::ifstream file(path, std::ios::binary);
-  return file.read(mark, 3) && std::string_view(mark, 3) == TEncoding::UTF8.Preamble();
-}
+const char* NameOf(const TEncoding& encoding) { return encoding == TEncoding::UTF16 ? "UTF-16" : "UTF-8"; }
 
 struct TDSLProjectWriter : IProjectWriter {
-  // In UTF-8 only a file that has a byte-order mark keeps one. It keeps its line breaks, and a copy gets those of its original.
-  void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
-    const std::string path = TPathUtils::Native(fileName);
-    std::string bytes = WriteToStream(project, encoding, false);
-    if (encoding == TEncoding::UTF8 && !HasFileMark(path)) bytes.erase(0, encoding.Preamble().size());
-    const std::string original = TPathUtils::FileExists(path) ? path : project->GetFileName();
-    if (encoding == TEncoding::UTF8 && GetProjectBreaks(original) == "\n") bytes = Text::Replace(bytes, "\r\n", "\n");
-    SaveFile(path, bytes);
+  void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
+    std::string text = TDSLWriter::WriteText(project);
+    if (!form.HasCR) std::erase(text, '\r');
+    SaveFile(TPathUtils::Native(fileName), std::string(form.HasMark ? form.Encoding.Preamble() : "") + form.Encoding.Encode(text));
   }
   std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool) override {
     return TDSLWriter::WriteToStream(project, encoding);
@@ -40,28 +31,28 @@ struct TDSLProjectWriter : IProjectWriter {
 };
 
 struct TXMLProjectWriter : IProjectWriter {
-  void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
-    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, true));
+  void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
+    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, form.Encoding, true));
   }
-  std::string WriteToStream(const PProject& project, const TEncoding&, bool prettyFormat) override {
-    return TXMLWriter::WriteProject(project).ToBytes(prettyFormat, FileEncoding);
+  std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool prettyFormat) override {
+    return TXMLWriter::WriteProject(project).ToBytes(prettyFormat, NameOf(encoding));
   }
 };
 
 struct TBxXMLProjectWriter : IProjectWriter {
-  void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
-    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, true), 0600);  // secrets stand in it as they are
+  void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
+    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, form.Encoding, true), 0600);  // secrets stand in it as they are
   }
-  std::string WriteToStream(const PProject& project, const TEncoding&, bool prettyFormat) override {
+  std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool prettyFormat) override {
     TBxXMLWriter writer;
     writer.WriteObject(project->AsSerializable());
-    return writer.GetDocument().ToBytes(prettyFormat, FileEncoding);
+    return writer.GetDocument().ToBytes(prettyFormat, NameOf(encoding));
   }
 };
 
 struct TCompressedProjectWriter : TDSLProjectWriter {
-  void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
-    TMwProjectZipToStream::StoreProject(fileName, WriteToStream(project, encoding, false), !project->GetEditPassword().empty());
+  void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
+    TMwProjectZipToStream::StoreProject(fileName, WriteToStream(project, form.Encoding, false), !project->GetEditPassword().empty());
   }
 };
 
@@ -75,21 +66,40 @@ std::unique_ptr<IProjectWriter> TProjectWriterFactory::CreateWriter(const std::s
   return std::make_unique<TDSLProjectWriter>();
 }
 
-std::string GetProjectBreaks(const std::string& fileName) {
-  const std::string path = TPathUtils::Native(fileName);
-  if (!TPathUtils::FileExists(path)) return "\n";
-  return GetProjectFileExtension(path) != ".cvp5" || HasFileMark(path) || TTextFile::BreakOf(path) == "\r\n" ? "\r\n" : "\n";
+std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName) {
+  std::string head(65536, '\0');
+  std::ifstream file(TPathUtils::Native(fileName), std::ios::binary);
+  file.read(head.data(), std::streamsize(head.size()));
+  head.resize(size_t(file.gcount()));
+  if (head.empty() || head.starts_with("PK")) return {};
+  TProjectFileForm form;
+  if (head.starts_with(TEncoding::UTF16.Preamble())) std::erase(head, '\0');
+  else form.Encoding = TEncoding::UTF8;
+  form.HasMark = head.starts_with(form.Encoding.Preamble());
+  const size_t end = head.find('\n');
+  form.HasCR = end != head.npos && end > 0 && head[end - 1] == '\r';
+  return form;
 }
 
-std::string SaveProjectFile(const PProject& project, const std::string& fileName) {
-  std::string target = fileName, extension = GetProjectFileExtension(fileName);
+std::string GetProjectBreaks(const std::string& fileName) {
+  const std::optional<TProjectFileForm> form = FormOfProjectFile(fileName);
+  if (!form && !TPathUtils::FileExists(TPathUtils::Native(fileName))) return "\n";
+  return !form || form->HasMark || form->HasCR || GetProjectFileExtension(fileName) != ".cvp5" ? "\r\n" : "\n";
+}
+
+std::string ProjectFileToWrite(const std::string& fileName) {
+  const std::string extension = GetProjectFileExtension(fileName);
   bool compressed;
   TProjectFileType type;
-  if (GetProjectVersion(extension, compressed, type) < cCurrentProjectFileVersion && extension != ".bxxml") {
-    target = WithExtension(fileName, compressed ? ".cvz5" : ".cvp5");
-  }
+  if (GetProjectVersion(extension, compressed, type) >= cCurrentProjectFileVersion || extension == ".bxxml") return fileName;
+  return WithExtension(fileName, compressed ? ".cvz5" : ".cvp5");
+}
+
+std::string SaveProjectFile(const PProject& project, const std::string& fileName, const TProjectFileForm& ofNewFile) {
+  const std::string target = ProjectFileToWrite(fileName);
   TFileMutex mutex(target);
-  TProjectWriterFactory::CreateWriter(target)->WriteToFile(project, target, GetDefaultFileEncoding());
+  const std::optional<TProjectFileForm> form = FormOfProjectFile(target);
+  TProjectWriterFactory::CreateWriter(target)->WriteToFile(project, target, form.value_or(ofNewFile));
   return target;
 }
 

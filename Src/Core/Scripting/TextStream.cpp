@@ -6,6 +6,7 @@
 
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Platform/Files.h"
+#include "Platform/OpenPipe.h"
 
 namespace Brantex {
 
@@ -106,7 +107,7 @@ TFileStream::TFileStream(const std::string& path, int mode, bool create, int for
   if (mode != ForWriting && mode != ForAppending) FailScript(InvalidCall);
   if (!mustBeNew) LearnFrom(path);
   int flags = O_CLOEXEC | O_WRONLY | (create ? O_CREAT : 0) | (mode == ForWriting ? O_TRUNC : O_APPEND) | (mustBeNew ? O_EXCL : 0);
-  FFile = TFileHandle(open(path.c_str(), flags, 0666));
+  FFile = OpenFileOrPipe(path, flags);
   if (!FFile.IsOpen()) FailFile(errno == ENOENT && create ? ENOTDIR : errno, path);
   struct stat state {};
   FIsOwn = FIsEmpty = fstat(FFile.Get(), &state) == 0 && state.st_size == 0;

@@ -57,9 +57,6 @@ TSerializable CreateObject(const TXmlNode& node, const TSerializable& parent) {
   std::string name = node.Attribute("Class");
   if (const TClass* type = TSerializationRegistry::FindClassByClassName(name)) return CreateSerializable(*type, parent, name);
   TReadingProblems::AddUnknownType(name);
-  if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name)) {
-    throw ESerializableClassNotFound(name, "class : " + name + " not registered");
-  }
   return nullptr;
 }
 

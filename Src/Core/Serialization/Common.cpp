@@ -82,7 +82,6 @@ auto FindOrLoad(std::string_view name, F find) {
 }  // namespace
 
 std::function<bool(std::string_view)> LoadPackagesFor;
-TClassNotFoundProc ClassNotFoundProc;
 
 void RegisterClass(const TClass& type, std::string_view serializeName) {
   for (const std::string& old : type.ClassAliases) RegisterClassAlias(type, old);
@@ -174,8 +173,5 @@ TSerializable CreateSerializable(const TClass& type, const TSerializable& parent
   }
   return object;
 }
-
-std::string FileEncoding = "UTF-16";
-TEncoding GetDefaultFileEncoding() { return FileEncoding == "UTF-8" ? TEncoding::UTF8 : TEncoding::UTF16; }
 
 }  // namespace Brantex

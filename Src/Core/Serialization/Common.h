@@ -86,11 +86,6 @@ class ICustomPropertyObject {
   virtual void WriteProperties(ICustomPropertyWriter& writer) = 0;
 };
 
-struct ESerializableClassNotFound : Exception {
-  ESerializableClassNotFound(const std::string& className, const std::string& message) : Exception(message), ClassTypeName(className) {}
-  std::string ClassTypeName;
-};
-
 // Packages may wait until a project needs what they bring: then registration goes on while others read.
 namespace TSerializationRegistry {
 // Asked for a stored name that is not registered, or by an empty one for all that there are: true when a package may just have brought it.
@@ -117,10 +112,6 @@ std::string GetClassAlias(std::string_view className);
 std::string FindSerializeName(const TClass& type);  // empty when not registered
 std::vector<std::string> GetStoredNames();          // of all types, older ones included
 const TConversion* GetTypeConvertor(std::string_view oldTypeName, std::string_view newTypeName);
-
-// Asked when a file names a type that is not registered: true raises ESerializableClassNotFound, false skips the object. Unset: skipped.
-using TClassNotFoundProc = std::function<bool(const std::string& className)>;
-extern TClassNotFoundProc ClassNotFoundProc;
 }  // namespace TSerializationRegistry
 
 // The stored type name of an object: its own choice, else that of its class.
@@ -129,9 +120,5 @@ std::string GetSerializeName(const TSerializableObject& object);
 // An object as readers make it. Raises for a class that can't be stored. `definition`: the id that the stored name has (see RegisterProxy).
 TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass = {},
                                  const std::string& definition = {});
-
-// How project files are written: "UTF-16", or "UTF-8". Set while the core starts.
-extern std::string FileEncoding;
-TEncoding GetDefaultFileEncoding();
 
 }  // namespace Brantex

@@ -231,12 +231,7 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
 bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName) {
   std::string id;
   const TClass* type = TSerializationRegistry::FindClass(serializeName, id);
-  if (!type) {
-    const std::string name(serializeName);
-    TReadingProblems::AddUnknownType(name);
-    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
-      throw ESerializableClassNotFound(name, "class : " + name + " not registered");
-  }
+  if (!type) TReadingProblems::AddUnknownType(std::string(serializeName));
   TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
@@ -397,6 +392,7 @@ class TTextWriter : public ICustomPropertyWriter {
     TObjectStateScope state(object, TObjectState::osWriting);
     std::string name = GetSerializeName(*implementation);
     if (name.empty()) throw Exception("No serializationType for " + std::string(implementation->ClassName()));
+    CheckName(name);
     try {
       Line(name);
       Line("begin");
@@ -415,8 +411,8 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
   void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
-    if (value.empty()) Line("as." + Text::Lower(name) + " = \"\"");
-    else WriteProperty("as." + Text::Lower(name), value);
+    CheckName("as." + name);
+    WriteProperty("as." + Text::Lower(name), value);
   }
 
   // The format has no place for a character 0; it ends a text.
@@ -426,13 +422,17 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
  private:
+  // What is saved must open again.
+  static void CheckName(const std::string& name) {
+    if (!IsNameForText(name))
+      throw Exception("A project can't hold the name \"" + name + "\": the package that defines it must make it one word");
+  }
   void Line(std::string_view text) { FText.append(FIndent, ' ').append(text).append("\r\n"); }
 
   void WriteProperty(const std::string& name, const std::string& value) {
-    if (value.empty()) return;
     std::string escaped = EscapeString(value);
     FText.append(FIndent, ' ').append(name).append(" = ");
-    if (escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos &&
+    if (!escaped.empty() && escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos &&
         GetKeyword(escaped, true) == TDSLTokenKind::Text) {
       FText.append(escaped).append("\r\n");
       return;
@@ -443,10 +443,13 @@ class TTextWriter : public ICustomPropertyWriter {
 
   void WriteScript(const std::string& name, std::string_view script) {
     if (script.empty()) return;
+    const std::vector<std::string> lines = Text::SplitLines(Text::Trim(script));
+    const bool hasEnd = std::ranges::any_of(lines, [](const std::string& line) { return Text::Same(Text::Trim(line), "endscript"); });
+    if (hasEnd) return WriteProperty(name, std::string(Text::Trim(script)));  // quoted, that line ends nothing
     Line(name + " >");
     Line("beginscript");
     FIndent += 2;
-    for (const std::string& line : Text::SplitLines(Text::Trim(script))) Line(line);
+    for (const std::string& line : lines) Line(line);
     FIndent -= 2;
     Line("endscript");
   }
@@ -477,15 +480,27 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
 }
 
 std::string TDSLWriter::WriteToStream(const PProject& project, const TEncoding& encoding) {
+  return std::string(encoding.Preamble()) + encoding.Encode(WriteText(project));
+}
+
+std::string TDSLWriter::WriteText(const PProject& project) {
   TTextWriter writer(*project);
   writer.WriteObject(*project->AsSerializable(), true);
-  return std::string(encoding.Preamble()) + encoding.Encode(writer.Take());
+  return writer.Take();
 }
 
 std::string TDSLWriter::WriteObject(const PProject& project, TSerializableObject& object, size_t indent) {
   TTextWriter writer(*project, indent);
   writer.WriteObject(object, false);
   return writer.Take();
+}
+
+bool IsNameForText(std::string_view name) {
+  const std::string text = "project " + std::string(name);  // which is no name at the very beginning
+  TDSLLexer lexer(text);
+  lexer.MoveTo(text.size() - name.size());
+  const TDSLToken word = lexer.Next();
+  return word.Kind == TDSLTokenKind::Text && word.End == text.size();
 }
 
 std::string EscapeString(std::string_view text) {

@@ -148,7 +148,8 @@ TEST_F(TTextForm, EveryValueOfAnActionComesBack) {
     action->Text = action->Token = value;
     action->Lines->SetText("a\r\n" + value);
     action->Tag = TStatusTag::Error;
-    action->GetScriptByName("BeforeAction")->SetScript("if a > 1 then\r\n  b = \"" + std::string("c") + "\"\r\nend if");
+    action->GetScriptByName("BeforeAction")->SetScript("/*\r\nendscript\r\n*/\r\n  b = \"" + std::string("c") + "\";");
+    action->Preset.clear();
     project->SetCryptoAlgorithm(TCryptoAlgorithm::AES256);
     std::string text = Write(project);
     EXPECT_EQ(text.find("token = " + EscapeString(value)), text.npos);
@@ -157,6 +158,7 @@ TEST_F(TTextForm, EveryValueOfAnActionComesBack) {
     ASSERT_TRUE(read) << text;
     EXPECT_EQ(read->Text, value);
     EXPECT_EQ(read->Token, value);
+    EXPECT_EQ(read->Preset, "") << "what was emptied stays empty";
     EXPECT_EQ(read->Lines->Lines(), action->Lines->Lines());
     EXPECT_EQ(read->Tag, TStatusTag::Error);
     EXPECT_EQ(read->GetObjectID(), action->GetObjectID());
@@ -254,10 +256,10 @@ end)");
   EXPECT_EQ(problems.Lines[FirstAction(project).get()], 16);
 }
 
-TEST_F(TTextForm, AnObjectOfAnUnknownTypeIsSkippedUnlessTheHostObjects) {
-  TSerializationRegistry::ClassNotFoundProc = [](const std::string& name) { return name == "something.unknown"; };
-  TFinally restore([] { TSerializationRegistry::ClassNotFoundProc = nullptr; });
-  EXPECT_EQ(ErrorOf(kByHand), "class : something.unknown not registered");
+TEST_F(TTextForm, AnObjectOfAnUnknownTypeIsSkippedAndTold) {
+  TReadingProblems problems;
+  Read(kByHand);
+  EXPECT_THAT(problems.MissingTypes, ::testing::ElementsAre("something.unknown", "deeper"));
 }
 
 TEST_F(TTextForm, NamesAndTextsOfAnyLengthAreReadAndToldInTime) {

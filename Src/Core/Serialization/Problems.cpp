@@ -74,7 +74,10 @@ void TReadingProblems::Add(const std::string& text, bool isError) {
   if (WantsMore()) asked->Items.push_back({reader->FPlace(), isError, text});
 }
 
+std::string TReadingProblems::FirstMissingType() { return asked && !asked->MissingTypes.empty() ? asked->MissingTypes[0] : std::string(); }
+
 void TReadingProblems::AddUnknownType(const std::string& storedName) {
+  if (asked && asked->MissingTypes.size() < kMostProblems) asked->MissingTypes.push_back(storedName);
   if (WantsMore())
     AddError("There is no action type or other object" + QuotedWithGuess(storedName, TSerializationRegistry::GetStoredNames()));
 }

@@ -31,6 +31,7 @@ class TReadingProblems {
   bool HasErrors() const;
   std::string ToText(const std::string& fileName, bool onlyErrors = false) const;  // a line for each
   std::vector<TItem> Items;
+  std::vector<std::string> MissingTypes;          // by their stored names: what was of them isn't in the project
   std::unordered_map<const TObject*, int> Lines;  // in which each object of the project begins; only `withLines`
 
   // For readers, and for objects that find a fault in what they are given. Outside of a reading, or for a project that nobody asks about,
@@ -39,6 +40,7 @@ class TReadingProblems {
   static void AddWarning(const std::string& text) { Add(text, false); }
   static void AddUnknownType(const std::string& storedName);
   static void NoteObject(const TObject& object, int line);
+  static std::string FirstMissingType();  // empty when there is none
   static bool IsAsked();          // whether one lives
   static bool WantsMore();        // else what is found need not be put into words
   static bool IsAskedForLines();  // else a reader need not look for them

@@ -1,6 +1,7 @@
 #include "Core/Serialization/Properties.h"
 
 #include <iostream>
+#include <shared_mutex>
 
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Crypto.h"
@@ -29,16 +30,36 @@ bool HoldsValueOfNew(const TSerializableObject& object, const TProperty& propert
   return GetPropAsString(*other, property) == value;
 }
 
+// The texts that a new object has already: one that was emptied must be written.
+const std::vector<const TProperty*>& FilledInNew(const TClass& type) {
+  static std::shared_mutex lock;
+  static auto* known = new std::unordered_map<const TClass*, std::vector<const TProperty*>>;
+  {
+    std::shared_lock reading(lock);
+    if (auto found = known->find(&type); found != known->end()) return found->second;
+  }
+  std::vector<const TProperty*> filled;
+  const TSerializable fresh = type.Construct ? CreateSerializable(type, nullptr) : nullptr;
+  for (const TProperty* p : fresh ? type.Properties() : std::vector<const TProperty*>()) {
+    const bool isText = p->Type.Kind == TValueKind::String || p->Type.Kind == TValueKind::Strings;
+    if (isText && p->IsPublished && p->CanWrite() && p->Stored(*fresh) && !GetPropAsString(*fresh, *p).empty()) filled.push_back(p);
+  }
+  std::lock_guard writing(lock);
+  return known->try_emplace(&type, std::move(filled)).first->second;
+}
+
 }  // namespace
 
 void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced) {
+  const std::vector<const TProperty*>& filled = FilledInNew(object.ClassType());
   for (const TProperty* p : object.ClassType().Properties()) {
     TValueKind kind = p->Type.Kind;
     if (!p->IsPublished || !p->Get || kind == TValueKind::Variant || (!p->CanWrite() && kind != TValueKind::Strings)) continue;
     bool forced = withForced && p->IsForced;
     if (!forced && (!p->Stored(object) || HoldsDefault(object, *p))) continue;
     std::string value = GetPropAsString(object, *p);
-    if (value.empty() && (kind == TValueKind::String || kind == TValueKind::Strings)) continue;
+    const bool isText = kind == TValueKind::String || kind == TValueKind::Strings;
+    if (value.empty() && isText && std::ranges::find(filled, p) == filled.end()) continue;
     if (object.Held && !object.Held->contains(p) && HoldsValueOfNew(object, *p, value)) continue;
     proc(*p, kind == TValueKind::Boolean ? Text::Lower(value) : std::move(value));
   }
@@ -118,6 +139,11 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
     if (other->IsPublished) known.push_back(Text::Lower(other->Name));
   }
   TReadingProblems::AddWarning(GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known));
+}
+
+void TReadingForEditor::NoteUnfit(const std::string& problem) {
+  TReadingProblems::AddError(problem);
+  if (reading) reading->Lost.push_back(problem);
 }
 
 void TReadingForEditor::NoteUnreadable(const std::string& property) {

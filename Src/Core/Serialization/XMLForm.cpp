@@ -55,7 +55,7 @@ class TElementReader {
   explicit TElementReader(std::string_view text) : FText(text) {}
 
   PProject ReadProject(const TXmlNode& element) {
-    auto object = element.IsElement() ? Create(element.Name(), nullptr, "class not found for : " + element.Name()) : nullptr;
+    auto object = element.IsElement() ? Create(element.Name(), nullptr) : nullptr;
     FProject = Supports<IMwProject>(object);
     if (!FProject) throw Exception("Invalid project file");
     object->SetRootObject(object);
@@ -64,12 +64,10 @@ class TElementReader {
   }
 
  private:
-  static TSerializable Create(const std::string& name, const TSerializable& parent, const std::string& missing) {
+  static TSerializable Create(const std::string& name, const TSerializable& parent) {
     std::string id;
     if (const TClass* type = TSerializationRegistry::FindClass(name, id)) return CreateSerializable(*type, parent, {}, id);
     TReadingProblems::AddUnknownType(name);
-    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
-      throw ESerializableClassNotFound(name, missing);
     return nullptr;
   }
 
@@ -99,7 +97,7 @@ class TElementReader {
     std::string id;
     const bool isObject = TSerializationRegistry::FindClass(name, id) || name.find('.') != name.npos || !node.Elements().empty();
     if (!isObject) return TReadingForEditor::NoteUnknown(object, name);  // a property of an older version
-    TSerializable child = Create(name, object.Self<TSerializableObject>(), "class : " + name + " not registered");
+    TSerializable child = Create(name, object.Self<TSerializableObject>());
     if (!child) return;
     child->SetRootObject(root);
     ReadObject(*child, node, root);

@@ -1,7 +1,9 @@
 #include "Core/Stepping/DependencyRunner.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
 #include "Core/Project/Proxy.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
@@ -10,6 +12,13 @@
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {
+namespace {
+
+struct ETargetParameterException : Exception {
+  using Exception::Exception;
+};
+
+}  // namespace
 
 // ---- What a call chain shares ----------------------------------------------------------------------------------------------------------
 
@@ -59,7 +68,15 @@ TTargetDependencyRunner::TTargetDependencyRunner(TActionListCall call) : FCall(s
 }
 
 TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
-  for (const auto& dependency : ResolveDependencies()) {
+  std::vector<std::shared_ptr<ITargetDependency>> dependencies;
+  try {
+    dependencies = ResolveDependencies();
+  } catch (const EDependencyCircularReference& e) {
+    const std::string error = "Circular reference found in Action List [" + FCall.Target->GetListName() + "]. " + e.what();
+    Log(error, TStatusTag::Error);
+    return {.RunResult = false, .Errors = error};
+  }
+  for (const auto& dependency : dependencies) {
     if (!dependency->GetEnabled()) continue;
     TRunOutcome outcome = StepTargetDependency(mode, *dependency);
     if (!outcome.RunResult || outcome.BuildStopped) return outcome;
@@ -69,13 +86,7 @@ TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const P
 
 std::vector<std::shared_ptr<ITargetDependency>> TTargetDependencyRunner::ResolveDependencies() {
   auto lists = FCall.Project->GetActionLists();
-  std::vector<std::shared_ptr<ITargetDependency>> dependencies;
-  try {
-    dependencies = TTargetDependencyResolver::ResolveDependenciesFor(*FCall.Target, *lists);
-  } catch (const EDependencyCircularReference&) {
-    Log("Circular reference found in Action List [" + FCall.Target->GetListName() + "]", TStatusTag::Information);
-    return {};
-  }
+  auto dependencies = TTargetDependencyResolver::ResolveDependenciesFor(*FCall.Target, *lists);
   if (dependencies.empty()) return dependencies;
   Log("Running Dependencies For [" + FCall.Target->GetListName() + "]", TStatusTag::Information);
   for (size_t i = 0; i < dependencies.size(); ++i) {
@@ -119,15 +130,24 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
   list->SetParentInstanceID(FCall.ParentAction ? FCall.ParentAction->GetInstanceID() : std::string());
   if (FCall.IsAsync) list->IncRunInstance();
 
-  FillParams(*list, params);
+  try {
+    FillParams(*list, params);
+  } catch (const ETargetParameterException& e) {
+    Log(e.what(), TStatusTag::Error);
+    return {.RunResult = false, .Errors = e.what(), .ErrorActionDescription = CallerOf(*list)};
+  }
   FTargetRunner->SetTarget(list);
   TRunOutcome outcome = FTargetRunner->ProcessCommands(mode, first);
   if (!params || !outcome.RunResult || outcome.BuildStopped) return outcome;
   outcome.Errors = UpdateOutParams(*list, *params);
   outcome.RunResult = outcome.Errors.empty();
-  if (!outcome.RunResult)
-    outcome.ErrorActionDescription = FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list->GetListName();
+  if (!outcome.RunResult) outcome.ErrorActionDescription = CallerOf(*list);
   return outcome;
+}
+
+// Whom a failure names that comes of the values.
+std::string TTargetDependencyRunner::CallerOf(const ITarget& list) const {
+  return FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list.GetListName();
 }
 
 // ---- Parameter values in and out -------------------------------------------------------------------------------------------------------
@@ -162,6 +182,17 @@ TVariant ConvertValue(TTargetParamType type, const std::string& text) {
 
 }  // namespace
 
+std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values) {
+  std::vector<std::string> names, problems;
+  for (const auto& parameter : list.GetParameters()->ToList()) names.push_back(parameter->AsVariable()->GetName());
+  for (const PTargetParamValue& value : values.ToList()) {
+    const bool isKnown = std::ranges::any_of(names, [&](const std::string& name) { return Text::Same(name, value->VariableName); });
+    if (!isKnown && !value->VariableName.empty())
+      problems.push_back("The list \"" + list.GetListName() + "\" has no parameter" + QuotedWithGuess(value->VariableName, names));
+  }
+  return problems;
+}
+
 void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValueList* params) {
   auto parameters = target.GetParameters();
   for (const auto& parameter : parameters->ToList()) {
@@ -172,10 +203,10 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     TVariableAntiRecursion guard;
     parameters->AsNameSpace()->ResetVariables(TExpressionExpander::ExpanderOf(FCall.Project), guard, true, {}, true);
   } catch (const std::exception& e) {
-    Log(std::string("Error : Resetting Parameters : [") + e.what() + "]", TStatusTag::Error);
-    throw ETargetParameterException(e.what());
+    throw ETargetParameterException(std::string("Error : Resetting Parameters : [") + e.what() + "]");
   }
   if (!params) return;
+  WarnOfUnknownValues(target, *params);
   std::vector<std::string> given;
   for (const auto& parameter : parameters->ToList()) {
     const std::string name = parameter->AsVariable()->GetName();
@@ -188,11 +219,17 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     try {
       if (SetParameter(*parameter, text, item->Origin)) given.push_back(name);
     } catch (const std::exception& e) {
-      Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
-      throw ETargetParameterException(e.what());
+      throw ETargetParameterException("Error : Setting Parameter [" + name + "] - [" + e.what() + "]");
     }
   }
   parameters->AsNameSpace()->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(FCall.Project));
+}
+
+void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params) {
+  for (const std::string& problem : UnknownValues(target, params)) {
+    if (FCall.ParentAction) FCall.ParentAction->ActionLog().WarnOnce(problem, problem);
+    else FTargetRunner->SendActionListStatus(problem, TStatusTag::Warning);
+  }
 }
 
 // False: the text is empty now, and the default stays.
@@ -235,7 +272,7 @@ std::string TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTar
     try {
       failure = UpdateOutParam(target, item->VariableName, item->OutVariableName);
     } catch (const std::exception& e) {
-      throw ETargetParameterException(e.what());
+      failure = e.what();
     }
     if (failure.empty()) continue;
     failures.push_back("Unable to set out variable [" + item->OutVariableName + "]. " + failure);

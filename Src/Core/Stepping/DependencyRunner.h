@@ -44,7 +44,9 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   std::vector<std::shared_ptr<ITargetDependency>> ResolveDependencies();
   TRunOutcome StepTargetDependency(TSteppingMode mode, const ITargetDependency& dependency);
   TRunOutcome StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction);
+  std::string CallerOf(const ITarget& list) const;
   void FillParams(ITarget& target, const TTargetParamValueList* params);
+  void WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params);
   bool SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin);
   std::string UpdateOutParams(ITarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
   std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);

@@ -59,9 +59,21 @@ TEST_F(TParametersTest, ValuesExpandInTheCallersVariablesAndFitTheParameter) {
   EXPECT_EQ(RunLogged(), "True mine 0 Hello World\r\n! after ok");
   EXPECT_EQ(Lines, "Parameter: [Flag] = [True]\nParameter: [Number] = [0]\nParameter: [Text] = [Hello World\r\n!]\n");
   Values->Clear();
-  Values->AddParamValue("text", "other");  // names count with their case
+  Values->AddParamValue("text", "other");  // of two names the exact one counts
   Values->AddParamValue("Text", "");
   EXPECT_EQ(RunLogged(), "False mine 5 none after ok");
+  Values->Clear();
+  Values->AddParamValue("text", "other");
+  EXPECT_EQ(RunLogged(), "False mine 5 other after ok");
+}
+
+TEST_F(TParametersTest, AValueThatNoParameterTakesIsToldOnce) {
+  Parameter("Target", TTargetParamType::paString, "production");
+  Values->AddParamValue("Taget", "staging");
+  List("Default", "loop*2(call:Sub)");
+  Find("call:Sub")->Params = Values;
+  EXPECT_EQ(RunLogged(), "production production ok");
+  EXPECT_EQ(Lines, "The list \"Sub\" has no parameter \"Taget\"; did you mean \"Target\"?\n");
 }
 
 TEST_F(TParametersTest, AValueThatDoesNotFitKeepsTheListFromRunning) {

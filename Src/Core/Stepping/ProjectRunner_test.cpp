@@ -75,10 +75,21 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   List("One", "stop+");
   EXPECT_EQ(Run(), "stop+ ok");
   EXPECT_THROW(Runner.SetTargetsToRun({"nobody"}), EProjectRunnerException);
+  List("Three", "d");
+  Depends("Three", "Two");
+  Runner.SetTargetsToRun({lists->GetListByName("Two")->GetTargetID(), lists->GetListByName("Three")->GetTargetID()});
+  EXPECT_EQ(Run(), "c d ok");  // chosen and needed, once
   Runner.SetTargetsToRun({});
   EXPECT_EQ(Run("d"), "d ok");
   Depends("Default", "Two");
-  EXPECT_EQ(Run(""), " ok");  // nothing needs what it depends on
+  EXPECT_EQ(Run(""), "c ok");  // a list that only names others has theirs to run
+  List("All", "");
+  Depends("All", "One");
+  List("One", "b");
+  EXPECT_EQ(Run("a call:All"), "c a b ok");
+  List("Default", "a");
+  Find("a")->SetEnabled(false);
+  EXPECT_EQ(Run(), " ok");  // nothing needs what it depends on
 }
 
 TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
@@ -98,8 +109,10 @@ TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
   List("D", "stop+");
   EXPECT_EQ(Run(), "stop+ ok");
   List("D", "d");
-  Depends("D", "B");  // a circle: nothing but the list itself runs
-  EXPECT_EQ(Run("a"), "a ok");
+  Depends("D", "B");
+  EXPECT_EQ(Run("a"), " failed");
+  EXPECT_EQ(Runner.GetOutcome().Errors,
+            "Circular reference found in Action List [Default]. Item [D] and [B] reference each other: B > D > B");
 
   List("F", "f");
   List("G", "g");

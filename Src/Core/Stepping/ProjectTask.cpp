@@ -88,6 +88,21 @@ TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppin
   return outcome;
 }
 
+namespace {
+
+// Then it does other work than when it was chosen.
+bool IsNeededWithValues(const ITargetCollection& lists, const std::string& id) {
+  for (int i = 0; i < lists.GetCount(); ++i) {
+    for (const auto& dependency : lists.GetListByIndex(i)->GetDependencies()->GetItems()) {
+      const auto values = dependency->GetParams();
+      if (Text::Same(dependency->GetTargetID(), id) && values && values->GetCount() > 0) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
 // A list that fails does not keep the next one from running, but the run has failed then. A stop ends them all.
 void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, const PProject& project,
                               const std::vector<PTarget>& lists, TRunOutcome& outcome) {
@@ -100,7 +115,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
       outcome.BuildStopped = outcome.Interrupted = true;
     }
     if (outcome.BuildStopped) return;
-    if (!FRunFromAction && !list->GetRootAction()->GetFirstExecutableChildAction()) continue;  // its dependencies serve nothing
+    if (!FRunFromAction && !list->HasActions()) continue;  // its dependencies serve nothing
     if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
     auto runner = NewTargetDependencyRunner({.Application = FApplication,
                                              .Project = project,
@@ -111,6 +126,8 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
                                              .DependencyChain = chain,
                                              .EnableBreakPoints = EnableBreakPoints});
     TRunOutcome one = stepper->ProcessCommands(runner, mode, FRunFromAction);
+    if (one.Succeeded() && !FRunFromAction && !IsNeededWithValues(*project->GetActionLists(), list->GetTargetID()))
+      chain->MarkAsRun(list->GetTargetID());  // so that the next ones that need it don't run it again
     one.RunResult &= outcome.RunResult;
     if (!outcome.Errors.empty()) {
       one.Errors = outcome.Errors;

@@ -13,18 +13,12 @@ TRunOutcome TStepper::ProcessCommands(const std::shared_ptr<IStepperTarget>& tar
     std::lock_guard lock(FTargetStackLock);
     FTargetStack.pop_back();
   });
-  // What the caller's level hears when an exception ends this one: the whole run stops, unless only the parameters were wrong.
+  // What the caller's level hears when an exception ends this one: the whole run stops.
   TRunOutcome outcome{.RunResult = false, .BuildStopped = true, .BuildStoppedResult = false};
   TFinally tell([&] {
     if (caller) caller->UpdateRunState(outcome);
   });
-  try {
-    outcome = target->ProcessCommands(mode, firstAction);
-  } catch (const ETargetParameterException&) {
-    outcome = {.RunResult = false};
-    throw;
-  }
-  return outcome;
+  return outcome = target->ProcessCommands(mode, firstAction);
 }
 
 std::shared_ptr<IStepperTarget> TStepper::PeekTarget() const {

@@ -118,7 +118,13 @@ void TTarget::ReloadAllCustomActionsFromPackageDefs() {
   });
 }
 
-bool TTarget::HasActions() const { return FRootAction->GetHasChildActions() && FRootAction->GetFirstExecutableChildAction(); }
+// A list that only names others has theirs to run; one whose actions are all disabled has none.
+bool TTarget::HasActions() const {
+  if (FRootAction->GetFirstExecutableChildAction()) return true;
+  const auto& dependencies = FDependencies->GetItems();
+  return std::ranges::all_of(FRootAction->ChildActions(), [](const PAction& action) { return action->IsComment(); }) &&
+         std::ranges::any_of(dependencies, [](const auto& dependency) { return dependency->GetEnabled(); });
+}
 
 PAction TTarget::FindActionByID(const std::string& actionID) const {
   return FindAction(FRootAction, [&](TMwAction& action) { return action.GetObjectID() == actionID; });

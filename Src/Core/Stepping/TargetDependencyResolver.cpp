@@ -3,26 +3,48 @@
 namespace Brantex::TTargetDependencyResolver {
 namespace {
 
-// Goes through each list once; a list met again on the way down to it closes a circle.
+// Goes through each list once; a list met again on the way down to it closes a circle, unless one of the dependencies between is disabled.
 struct TResolver {
+  struct TStep {
+    const ITarget& List;
+    bool IsEnabled;  // the dependency that led here
+  };
   const ITargetCollection& Targets;
   std::vector<std::shared_ptr<ITargetDependency>> Result;
-  std::set<std::string, Text::LessNoCase> Path, Done;  // target IDs
+  std::vector<TStep> Path;
+  std::set<std::string, Text::LessNoCase> Done;  // target IDs
 
-  void Resolve(const ITarget& target) {
+  void Resolve(const ITarget& target, bool isEnabled) {
     if (Done.count(target.GetTargetID())) return;
-    Path.insert(target.GetTargetID());
+    Path.push_back({target, isEnabled});
     for (const auto& dependency : target.GetDependencies()->GetItems()) {
       PTarget next = Targets.GetListByTargetID(dependency->GetTargetID());
       if (!next) throw EDependencyNotFound("Action List [" + dependency->GetTargetID() + "] not found in Action List Collection provided");
-      if (Path.count(next->GetTargetID())) {
-        throw EDependencyCircularReference("Item [" + target.GetListName() + "] and [" + next->GetListName() + "] reference each other.");
+      const auto isNext = [&](const TStep& step) { return Text::Same(step.List.GetTargetID(), next->GetTargetID()); };
+      const auto open = std::ranges::find_if(Path, isNext);
+      if (open != Path.end()) {
+        const bool isCircle =
+            dependency->GetEnabled() && std::all_of(open + 1, Path.end(), [](const TStep& step) { return step.IsEnabled; });
+        if (isCircle) FailWithCircle(open - Path.begin());
+        continue;
       }
-      Resolve(*next);
+      Resolve(*next, dependency->GetEnabled());
       Result.push_back(dependency);
     }
-    Path.erase(target.GetTargetID());
+    Path.pop_back();
     Done.insert(target.GetTargetID());
+  }
+
+  [[noreturn]] void FailWithCircle(std::ptrdiff_t from) const {
+    const std::string first = Path[size_t(from)].List.GetListName();
+    std::string circle;
+    std::set<std::string> lists;
+    for (auto step = Path.begin() + from; step != Path.end(); ++step) {
+      circle += step->List.GetListName() + " > ";
+      lists.insert(step->List.GetListName());
+    }
+    throw EDependencyCircularReference(
+        "Item [" + Path.back().List.GetListName() + "] and [" + first + "] reference each other: " + circle + first, lists);
   }
 };
 
@@ -30,7 +52,7 @@ struct TResolver {
 
 std::vector<std::shared_ptr<ITargetDependency>> ResolveDependenciesFor(const ITarget& target, const ITargetCollection& targets) {
   TResolver resolver{targets, {}, {}, {}};
-  resolver.Resolve(target);
+  resolver.Resolve(target, true);
   return std::move(resolver.Result);
 }
 

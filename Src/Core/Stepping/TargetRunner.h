@@ -134,6 +134,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   std::vector<TMwExceptionFrame> FFrames;
   PAction FRetriedTry;              // comes next because its block runs again
   bool FExceptionOccurred = false;  // a failure is on its way through Try blocks
+  bool FBreaksOff = false;          // a failure or a stop decides where the run goes on behind this step
   bool FStepping = false;           // halt before the next action
   bool FWasInterrupted = false;     // what runs since then are Finally blocks
   std::vector<std::string> FGroupNames;

@@ -120,7 +120,7 @@ PAction TTargetRunner::UnwindTryBlocks(const std::function<PAction(TMwExceptionF
 
 // The failure that FOutcome names goes to the open Try blocks.
 PAction TTargetRunner::HandleAction_RaiseException() {
-  FExceptionOccurred = true;
+  FExceptionOccurred = FBreaksOff = true;
   if (TMwExceptionFrame* frame = TopFrame()) {
     const PAction& tryAction = frame->GetTryAction();
     // Only the protected block is tried again: when the Finally fails, the block has long succeeded.
@@ -169,6 +169,7 @@ bool TTargetRunner::LeaveThroughFinally() {
 }
 
 PAction TTargetRunner::HandleAction_StopBuild(bool runResult) {
+  FBreaksOff = true;
   return UnwindTryBlocks([&](TMwExceptionFrame& frame) { return frame.HandleStopBuild(runResult); });
 }
 

@@ -42,6 +42,7 @@ bool TTargetRunner::StepAction(const PAction& action) {
 void TTargetRunner::DoStep(TStep& step) {
   TMwAction& action = *step.Action;
   KeepInnerFailure({}, false);
+  FBreaksOff = false;
   UpdateExceptionStack(step.Action);
   std::string variablesError;
   try {
@@ -70,6 +71,7 @@ void TTargetRunner::DoStep(TStep& step) {
 void TTargetRunner::CloseStep(TStep& step) {
   TMwAction& action = *step.Action;
   bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
+  FBreaksOff |= !step.Result;
   action.EndAction(result);
   step.Title = action.GetShownLogTitle();
   SendActionEnd(action, step.Title, result);
@@ -263,6 +265,7 @@ void TTargetRunner::LeaveContainers(const PAction& next, const TStep* ended) {
   PAction parent = next ? next->GetParent() : nullptr;
   while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
     TMwAction& action = *FCallStack.back();
+    if (auto parent = dynamic_cast<IMwKnowsItsChildrensEnd*>(&action)) parent->ChildrenDone(FBreaksOff || IsInterrupted());
     SendChildrenDone(action, ended && ended->Action == FCallStack.back() ? ended->Title : action.GetShownLogTitle());
     FCallStack.pop_back();
   }

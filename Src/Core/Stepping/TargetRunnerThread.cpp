@@ -45,12 +45,10 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
   void Execute() {
     SetThreadName("Branch");
     [[maybe_unused]] const int alone = unshare(CLONE_FS);  // one branch may change its current folder, others work in theirs
-    if (FStart.Wait(FStop.get_token())) {
-      try {
-        FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
-      } catch (const std::exception& e) {
-        FOutcome = {.RunResult = false, .Errors = e.what()};
-      }
+    try {  // also around the wait: the system may have no more descriptors for it
+      if (FStart.Wait(FStop.get_token())) FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
+    } catch (const std::exception& e) {
+      FOutcome = {.RunResult = false, .Errors = e.what()};
     }
     if (FCaller) FCaller->KeepInnerFailure(FOutcome, true);
     FFinished = true;

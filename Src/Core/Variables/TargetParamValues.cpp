@@ -33,6 +33,7 @@ void TTargetParamValueList::AddParamValue(const std::string& name, const std::st
 
 int TTargetParamValueList::IndexOfName(const std::string& name) const {
   auto it = std::find_if(FList.begin(), FList.end(), [&](const PTargetParamValue& item) { return item->VariableName == name; });
+  if (it == FList.end()) it = std::find_if(FList.begin(), FList.end(), [&](auto& item) { return Text::Same(item->VariableName, name); });
   return it == FList.end() ? -1 : int(it - FList.begin());
 }
 

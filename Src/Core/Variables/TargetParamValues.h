@@ -30,7 +30,7 @@ class TTargetParamValueList : public TSerializableObject {
   void AddParamValue(const std::string& name, const std::string& value, TOrigin origin = TOrigin::Expression);
   void Add(const PTargetParamValue& value) { FList.push_back(value); }
   void Remove(const PTargetParamValue& value) { std::erase(FList, value); }
-  int IndexOfName(const std::string& name) const;  // exact; -1 when there is none
+  int IndexOfName(const std::string& name) const;  // the exact one, else in other letters; -1 when there is none
   void Clear() { FList.clear(); }
   std::vector<PTargetParamValue> ToList() const { return FList; }
   void Apply(const TTargetParamValueList& source) { FList = source.ToList(); }  // the items are shared

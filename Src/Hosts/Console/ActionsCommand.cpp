@@ -79,8 +79,9 @@ TRows DescribeProperties(TObject& object, const TStrings& captions, const TStrin
   for (const TProperty* property : object.ClassType().PropertiesAsShown()) {
     if (!IsWritten(*property) || !isShown(*property)) continue;
     std::string text = help.GetValue(property->Name), caption = captions.GetValue(property->Name);
+    const bool isSaid = Text::Same(LettersOf(caption), LettersOf(property->Name)) || Text::StartsWith(text, caption);
     if (text.empty()) text = caption;
-    else if (!Text::Same(LettersOf(caption), LettersOf(property->Name)) && !caption.empty()) text = caption + ": " + text;
+    else if (!isSaid) text = caption + ": " + text;
     rows.emplace_back(Text::Lower(property->Name),
                       text + (text.empty() ? "" : "\n") + "(" + KindOf(*property) + DefaultOf(object, *property) + ")");
   }
@@ -94,7 +95,7 @@ std::string SampleOf(const TProperty& property) {
   switch (property.Type.Names) {
     case TNameKind::Variable: return "NAME";
     case TNameKind::File: return "%PROJECTDIR%/file.txt";
-    case TNameKind::Folder: return "%PROJECTDIR%/folder";
+    case TNameKind::Folder: return name.find("dest") == name.npos ? "%PROJECTDIR%/folder" : "%PROJECTDIR%/copy";
     case TNameKind::None: return property.IsEncrypted ? "" : "...";
     default: return "Name";
   }
@@ -117,7 +118,14 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
     if (isText && IsWritten(*property) && !TMwAction::Class().FindProperty(property->Name) && !property->IsScript)
       texts.push_back(property);
   }
-  if (IsValid(action)) return {};
+  if (IsValid(action)) {  // then those that come first say what it is about
+    std::erase_if(texts, [&](const TProperty* property) {
+      return property->HasNoEffect || property->IsHidden || property->Help.empty() || !property->Needs.empty() ||
+             !GetPropAsString(action, *property).empty();
+    });
+    texts.resize(std::min<size_t>(texts.size(), 3));
+    return texts;
+  }
   for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
   if (!IsValid(action)) return {};
   for (size_t i = texts.size(); i-- > 0;) {  // of two that can stand for each other, the first stays
@@ -310,10 +318,22 @@ void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
     show(sample->Behind, 2);
     return;
   }
-  for (const TProperty* property : RequiredProperties(*action)) {
+  const std::vector<const TProperty*> needed = RequiredProperties(*action);
+  for (const TProperty* property : needed) {
     std::printf("    %s = \"%s\"\n", Text::Lower(property->Name).c_str(), EscapeString(SampleOf(*property)).c_str());
   }
   const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  if (needed.empty() && !custom) {  // a number or a choice says it as well
+    const auto properties = action->ClassType().PropertiesAsShown();
+    const auto own = std::ranges::find_if(properties, [&](const TProperty* property) {
+      return IsWritten(*property) && !property->HasNoEffect && !TMwAction::Class().FindProperty(property->Name);
+    });
+    if (own != properties.end()) {
+      const std::string value = GetPropAsString(*action, **own);
+      std::printf("    %s = %s\n", Text::Lower((*own)->Name).c_str(),
+                  (*own)->Type.Kind == TValueKind::Boolean ? Text::Lower(value).c_str() : EscapeString(value).c_str());
+    }
+  }
   for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
     if (property.IsRequired) std::printf("    as.%s = ...\n", Text::Lower(property.Name).c_str());
   }
@@ -381,8 +401,13 @@ void ShowType(const TMwActionTypeData& type) {
   }
   if (action->GetCanHaveScripts() && action->GetScriptCount()) {
     std::string events;
-    for (int i = 0; i < action->GetScriptCount(); ++i) events += (i ? ", " : "") + action->GetScript(i)->GetName();
-    std::printf("\nScripts, each an action.script with the name of its event:\n\n");
+    for (int i = 0; i < action->GetScriptCount(); ++i) {
+      TScriptParams& parameters = action->GetScript(i)->GetParams();
+      std::string names;
+      for (int p = 0; p < parameters.GetCount(); ++p) names += (p ? ", " : "") + parameters.GetParam(p)->Name;
+      events += (i ? ", " : "") + action->GetScript(i)->GetName() + (names.empty() ? "" : "(" + names + ")");
+    }
+    std::printf("\nScripts, each an action.script with the name of its event; what they get stands behind it:\n\n");
     ShowColumns({{"", events}});
   }
   ShowSample(type, storedName);
@@ -430,7 +455,8 @@ void ShowVariables() {
 }
 
 void ShowFunctions() {
-  constexpr const char* kOwners[] = {"Of texts: %NAME.Trim()%", "Of numbers: %SIZE.Round()%", "Of dates: %WHEN.Format(yyyy-mm-dd)%"};
+  constexpr const char* kOwners[] = {"Of texts: %NAME.Trim()%", "Of numbers (btInteger, btDouble): %SIZE.Round()%",
+                                     "Of dates (btDateTime): %WHEN.Format(yyyy-mm-dd)%"};
   for (int owner = 0; owner < int(std::size(kOwners)); ++owner) {
     TRows rows;
     for (const TExpressionFunction& function : GetExpressionFunctions()) {

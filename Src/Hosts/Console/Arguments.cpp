@@ -54,14 +54,16 @@ TCommandDefinition Run(TArguments& result) {
   run.Examples = {"run Build.cvp5", "run Build.cvp5 -list:Test -set:CONFIG=Release -logxml:build.xml"};
   AddProject(run, "The project to run.", result);
   run.Options.push_back({.LongName = "list",
-                         .HelpText = "The name of an action list to run in place of the main list.",
+                         .HelpText = "The name of an action list to run in place of the main list. Several of them run one after another.",
                          .HasValue = true,
                          .Repeatable = true,
                          .Invoke = [&](const std::string& value) { result.Lists.push_back(value); }});
   run.Options.push_back(
       {.LongName = "set",
-       .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
-                   "The name alone: it takes the value of the environment variable of that name, which no list of processes shows.",
+       .HelpText =
+           "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
+           "The name alone: it takes the value of the environment variable of that name, which no list of processes shows. One for each "
+           "variable.",
        .HasValue = true,
        .Repeatable = true,
        .Invoke = [&](const std::string& value) {
@@ -71,8 +73,10 @@ TCommandDefinition Run(TArguments& result) {
          result.Values.emplace_back(value.substr(0, equals), hasValue ? std::optional(value.substr(equals + 1)) : std::nullopt);
        }});
   AddExports(run, result);
-  AddText(run, "cicontext", "The build context of a continuous-integration server.", result.CIContext);
-  AddText(run, "triggerfile", "The list of files that triggered the run.", result.TriggerFile);
+  AddText(run, "cicontext", "An XML file in which a build server describes its build: its variables have those values then.",
+          result.CIContext);
+  AddText(run, "triggerfile", "An XML file that names the files whose change started the run, for the Trigger Files Iterator.",
+          result.TriggerFile);
   run.Options.push_back({.LongName = "quiet",
                          .HelpText = "Shows only errors and the closing line.",
                          .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
@@ -141,12 +145,17 @@ void Show(FILE* out, const std::vector<std::string>& lines) {
 
 void ShowHelp(TOptionsRegistry& registry, const std::string& command) {
   if (!command.empty() && registry.GetCommandByName(command)) return Show(stdout, registry.Usage(command));
+  if (Text::Same(command, "edit"))
+    return void(std::printf(
+        "Usage: corvane edit [project]\n\nOpens the editor, with a project or with those that were open last. It needs a screen.\n"));
   std::printf("Usage: corvane <command> [options]\n\n");
   for (const char* name : {"run", "check", "actions", "lists", "log", "encrypt"}) {
     std::printf("  %-10s%s\n", name, registry.GetCommandByName(name)->Description.c_str());
   }
   std::printf("  %-10s%s\n  %-10s%s\n\n", "edit", "Opens the editor.", "help", "Shows this text, or all about a command: corvane help run");
   Show(stdout, registry.Usage("run"));
+  std::printf(
+      "\nSettings: the user's in ~/.config/Corvane5/Corvane5.ini, the machine's in /var/lib/Brantex/Corvane5; the editor changes both.\n");
   std::printf("\nReturn codes:\n\n");
   for (const auto& [code, text] : kReturnCodes) std::printf("  %2d  %s\n", code, text);
 }

@@ -15,12 +15,12 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Project/Info.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/Variables/Variable.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
@@ -94,7 +94,7 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
     PTarget list = project.GetActionLists()->GetListByName(name);
     if (!list) throw EExit(rcInvalidArgs, "The project has no action list \"" + name + "\"");
     ids.push_back(list->GetTargetID());
-    hasActions |= list->GetRootAction()->GetFirstExecutableChildAction() != nullptr;
+    hasActions |= list->HasActions();
   }
   if (!hasActions)
     throw EExit(rcEmptyMainActionList,
@@ -120,18 +120,7 @@ void LoadContext(const TArguments& arguments) {
   }
 }
 
-// A persistent variable that got its value from the command line. The value holds for this run only, unless the run changes it.
-struct TGivenValue {
-  PVariable Variable;
-  TVariant Before, Given;
-  TOrigin OriginBefore = TOrigin::Expression;
-  TVariant BesideBefore;
-  void TakeBack() const {
-    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, OriginBefore, BesideBefore);
-  }
-};
-
-std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
+void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
   try {
     instance.ResetVariables();
   } catch (const std::exception& e) {  // a default that the variable's type refuses, or defaults that refer to each other
@@ -151,7 +140,6 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
       throw EExit(rcErrorSettingVariable, arguments.CIContext + ": " + e.what());
     }
   }
-  std::vector<TGivenValue> given;
   for (const auto& [name, value] : arguments.Values) {
     namesGiven.push_back(name);
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
@@ -161,21 +149,14 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
     try {
       // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
       const PVariable variable = names->GetVariable(name);
-      const TGivenValue before{.Variable = variable,
-                               .Before = variable->GetAsVariant(),
-                               .OriginBefore = variable->GetOrigin(),
-                               .BesideBefore = BesideOf(*variable)};
       const TOrigin origin = fromOutside ? TOrigin::Outside : variable->GetIsPassword() ? TOrigin::Text : TOrigin::Expression;
       names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, origin);
-      if (!variable->GetIsPersistent()) continue;
-      given.push_back(before);
-      given.back().Given = variable->GetAsVariant();
+      if (variable->GetIsPersistent()) instance.GetProject()->GetInfo().HoldForThisRun(variable);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
   names->ResetWhatRefersTo(namesGiven, TExpressionExpander::ExpanderOf(instance.GetProject()));
-  return given;
 }
 
 // Says itself what goes wrong, so that the next one is still written.
@@ -328,7 +309,7 @@ int Run(const TArguments& arguments) {
       OpenToRun(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
   LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
-  const std::vector<TGivenValue> given = SetVariables(*instance, arguments);
+  SetVariables(*instance, arguments);
 
   instance->GetActionMessageChannel()->SetOnError(ShowError);
   TPrinter printer(arguments.Quiet, colours);
@@ -343,7 +324,6 @@ int Run(const TArguments& arguments) {
   TRunOutcome outcome;
   int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
-  for (const TGivenValue& value : given) value.TakeBack();
   const auto receiver = instance->GetLogReceiver();
   if (receiver && receiver->GetIsIncomplete()) {
     ShowError("The log of this run is incomplete.");
@@ -444,6 +424,7 @@ int StartEditor(char** words) {
 int main(int count, char** words) {
   Brantex::FindHome();
   if (count > 1 && std::string_view(words[1]) == "edit") return Brantex::StartEditor(words + 1);
+  Brantex::RaiseFileLimit();
   const std::vector<std::string> read(words + 1, words + count);
   Brantex::HideValues({words + 1, words + count});
   return Brantex::Main(read);

@@ -136,9 +136,14 @@ target name=All
     target.dependency targetid={A}
 target name=One targetid={A}
   action.group description=one
+target name=Resting
+  target.dependencies
+    target.dependency targetid={A}
+  action.group enabled=false
 )"));
-  EXPECT_EQ(Run("-list:All"), rcEmptyMainActionList);
-  EXPECT_EQ(Run("-list:All -list:One"), rcOK);
+  EXPECT_EQ(Run("-list:Resting"), rcEmptyMainActionList);
+  EXPECT_EQ(Run("-list:All"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("one")) << "a list that only names others runs them";
 }
 
 TEST_F(Runner, NamesTheActionOfEachMessage) {
@@ -427,7 +432,7 @@ TEST_F(Packages, AreLoadedWhileBranchesRun) {
     project += "  " + Text::Replace(Script("Action.Echo('<' + HKEY_USERS + '>')"), "\n  ", "\n    ");
   }
   EXPECT_EQ(RunText(project), rcOK) << Output;
-  for (const char* shown : {"<a program>", "<1>", "<2147483651>", "class : trundoscmdactoin not registered"})
+  for (const char* shown : {"<a program>", "<1>", "<2147483651>", "The project needs \"trundoscmdactoin\", which no loaded package has"})
     EXPECT_THAT(Output, HasSubstr(shown));
 }
 

@@ -30,9 +30,6 @@ void CheckNewName(IVariableNameSpace& names, const std::string& name) {
   if (const std::string problem = ProblemOfNewName(names, name); !problem.empty()) throw Exception(problem);
 }
 
-// What a new file is written in, unless the one that is open has another encoding.
-constexpr const char* kNewFileEncoding = "UTF-8";
-
 }  // namespace
 
 void ForEachAction(const PAction& parent, const std::function<void(const PAction&)>& call) {
@@ -48,7 +45,6 @@ std::unique_ptr<TDocument> TDocument::New() {
   std::unique_ptr<TDocument> document(new TDocument);
   PApplicationInstance instance = NewApplicationInstance(false);
   instance->NewProject();
-  FileEncoding = kNewFileEncoding;
   document->Use(instance);
   document->FText = document->FSavedText = document->Text();
   return document;
@@ -66,7 +62,6 @@ std::unique_ptr<TDocument> TDocument::Open(const std::string& fileName) {
     if (problems.HasErrors()) throw Exception(problems.ToText(name, true));
     throw;
   }
-  FileEncoding = ReadFile(fileName).starts_with(TEncoding::UTF16.Preamble()) ? "UTF-16" : kNewFileEncoding;
   document->FUnreadable = std::move(reading.Lost);
   for (const auto& problem : problems.Items) {
     if (problem.IsError) document->FUnreadable.push_back(problem.ToText(name));
@@ -98,7 +93,8 @@ void TDocument::Use(PApplicationInstance instance) {
 }
 
 void TDocument::Save(const std::string& fileName) {
-  const std::string written = SaveProjectFile(Project(), fileName);
+  const TProjectFileForm ofNewFile = FormOfProjectFile(FFileName).value_or(TProjectFileForm{TEncoding::UTF8, false, false});
+  const std::string written = SaveProjectFile(Project(), fileName, ofNewFile);
   FFileTime = TimeOf(written);
   FUnreadable.clear();
   Changed();

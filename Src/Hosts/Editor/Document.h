@@ -24,6 +24,8 @@ class TDocument {
   const std::string& FileName() const { return FFileName; }
   bool IsModified() const { return FText != FSavedText; }
   bool HasFileChanged() const;                                                // by somebody else, since it was opened or saved
+  int64_t FileTime() const { return FFileTime.time_since_epoch().count(); }   // as it was then
+  void SetFileTime(int64_t value) { FFileTime = std::filesystem::file_time_type(std::filesystem::file_time_type::duration(value)); }
   const std::vector<std::string>& Unreadable() const { return FUnreadable; }  // what a save would lose of the file
   const PApplicationInstance& Instance() const { return FInstance; }
   PProject Project() const { return FInstance->GetProject(); }

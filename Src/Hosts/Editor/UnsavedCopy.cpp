@@ -13,7 +13,7 @@ QString LockOf(const QString& path) { return path + ".lock"; }
 
 }  // namespace
 
-void TUnsavedCopy::Keep(const std::string& fileName, const std::string& text) {
+void TUnsavedCopy::Keep(const std::string& fileName, int64_t fileTime, const std::string& text) {
   Finish();
   if (!FLock) {
     QDir().mkpath(Folder());
@@ -21,7 +21,7 @@ void TUnsavedCopy::Keep(const std::string& fileName, const std::string& text) {
     FLock = std::make_unique<QLockFile>(LockOf(FPath));
     FLock->tryLock(0);
   }
-  FWriter = std::thread([path = FPath.toStdString(), content = fileName + "\n" + text] {
+  FWriter = std::thread([path = FPath.toStdString(), content = fileName + '\0' + std::to_string(fileTime) + "\n" + text] {
     try {
       ReplaceFile(path, content, 0600);
     } catch (const std::exception&) {
@@ -45,7 +45,9 @@ std::optional<TUnsavedCopy::TLeft> TUnsavedCopy::Find(const std::string& fileNam
     const std::string content = kept.readAll().toStdString();
     const size_t line = content.find('\n');
     if (line == content.npos) continue;  // a power cut came before its content
-    TLeft left{file.filePath(), content.substr(0, line), content.substr(line + 1)};
+    const size_t name = std::min(content.find('\0'), line);
+    TLeft left{file.filePath(), content.substr(0, name), content.substr(line + 1)};
+    if (name < line) left.FileTime = std::strtoll(content.c_str() + name + 1, nullptr, 10);
     if (fileName.empty() || left.FileName == fileName) return left;
   }
   return {};

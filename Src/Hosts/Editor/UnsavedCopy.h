@@ -11,7 +11,7 @@ namespace Brantex {
 class TUnsavedCopy {
  public:
   ~TUnsavedCopy() { Forget(); }
-  void Keep(const std::string& fileName, const std::string& text);  // a new project has no file name
+  void Keep(const std::string& fileName, int64_t fileTime, const std::string& text);  // a new project has no file name
   void Finish() {                                                   // until it is written
     if (FWriter.joinable()) FWriter.join();
   }
@@ -20,6 +20,7 @@ class TUnsavedCopy {
   struct TLeft {
     QString Path;
     std::string FileName, Text;
+    int64_t FileTime = 0;  // when it was opened; 0: not known
   };
   static std::optional<TLeft> Find(const std::string& fileName);  // of an editor that is gone; an empty name: any project
   static void Remove(const TLeft& left);

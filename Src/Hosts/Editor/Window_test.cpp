@@ -173,11 +173,11 @@ TEST(Editor, APasswordKeepsItsValueUnderAnotherName) {
 }
 
 // As an editor that is killed.
-void Leave(const std::string& fileName, const std::string& text) {
+void Leave(const std::string& fileName, const std::string& text, int64_t fileTime = 0) {
   if (const pid_t child = fork(); child == 0) {
-    TUnsavedCopy().Keep(fileName, "saved since");
+    TUnsavedCopy().Keep(fileName, fileTime, "saved since");
     TUnsavedCopy killed;
-    killed.Keep(fileName, text);
+    killed.Keep(fileName, fileTime, text);
     killed.Finish();
     _exit(9);
   } else {
@@ -188,14 +188,15 @@ void Leave(const std::string& fileName, const std::string& text) {
 TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
   TTestEditor editor;
   TUnsavedCopy mine;
-  mine.Keep("/a.cvp5", "of this editor");
+  mine.Keep("/a.cvp5", 0, "of this editor");
   mine.Finish();  // a thread that is still writing could leave its locks to the child
   EXPECT_FALSE(TUnsavedCopy::Find({})) << "its editor is still there";
-  Leave("/b.cvp5", "line 1\nline 2\n");
+  Leave("/b.cvp5", "line 1\nline 2\n", 7);
   EXPECT_FALSE(TUnsavedCopy::Find("/a.cvp5"));
   const auto left = TUnsavedCopy::Find("/b.cvp5");
   ASSERT_TRUE(left);
   EXPECT_EQ(left->Text, "line 1\nline 2\n");
+  EXPECT_EQ(left->FileTime, 7);
   TUnsavedCopy::Remove(*left);
   EXPECT_FALSE(TUnsavedCopy::Find({}));
 }
@@ -373,13 +374,13 @@ TEST(Editor, SavesWhatIsStillBeingWritten) {
   EXPECT_EQ(QApplication::focusWidget(), field);
 }
 
-TEST(Editor, GoesOnWhereARuleHasChangedTheText) {
+TEST(Editor, KeepsTheLinesOfACommand) {
   TTestEditor editor;
   editor.Window->New();
   Add(editor, "dos", "echo a");
-  editor.Press(Qt::Key_Return, {}, "\r");  // a command has one line
+  editor.Press(Qt::Key_Return, {}, "\r");
   editor.Type("b");
-  EXPECT_EQ(editor.Find<QPlainTextEdit>("txtParams")->toPlainText(), "echo a b");
+  EXPECT_EQ(editor.Find<QPlainTextEdit>("txtParams")->toPlainText(), "echo a\nb");
 }
 
 TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {

@@ -59,17 +59,19 @@ bool TDisc::Write(const TMediaFileSystem& files, const TBurnOptions& options) {
   xorriso.Add("-close", {options.Close ? "on" : "off"}).Add("-md5", {options.Verification == None ? "off" : "on"});
   xorriso.Add(IsBlank() ? "-outdev" : "-dev", {FAddress});
   if (!IsBlank() && !options.KeepsSessions) xorriso.Add("-rm_r", {"/", "--"});
-  files.AddTo(xorriso, true);
+  files.AddTo(xorriso, true, options.KeepsSessions);
   return xorriso.Add("-end").Run() && (options.Verification == None || Verify(options.Verification));
 }
 
 bool TDisc::WriteImage(const std::string& imageFile, const TBurnOptions& options) {
   RequireRoom(false);
+  if (FileOps::SizeOf(imageFile) == 0) return FailWith(FAction, {"The image file is empty: " + imageFile});
+  const std::string file = (imageFile.starts_with('-') ? "./" : "") + imageFile;  // else it would be an option
   ShowPhase(WritingData, 0);
   TXorriso xorriso(FAction);
   ShowProgress(xorriso);
-  if (options.Close) xorriso.Add("-as", {"cdrecord", "-v", "dev=" + FAddress, imageFile});
-  else xorriso.Add("-as", {"cdrecord", "-v", "-multi", "dev=" + FAddress, imageFile});
+  if (options.Close) xorriso.Add("-as", {"cdrecord", "-v", "dev=" + FAddress, file});
+  else xorriso.Add("-as", {"cdrecord", "-v", "-multi", "dev=" + FAddress, file});
   if (!xorriso.Run()) return false;
   if (options.Verification == None) return true;
   ShowPhase(Verifying, 0);

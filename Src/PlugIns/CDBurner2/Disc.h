@@ -14,6 +14,7 @@ class TDisc {
  public:
   TDisc(TMwCDBurnerBaseAction& action, std::string address) : FAction(action), FAddress(std::move(address)) {}
 
+  const std::string& Address() const { return FAddress; }  // for xorriso
   // Looks what is in the recorder now, which also closes its tray. False when the recorder can't be used.
   bool Look();
   bool HasReadableSessions();
@@ -40,7 +41,7 @@ class TDisc {
   bool IsFile() const;
 
   TMwCDBurnerBaseAction& FAction;
-  const std::string FAddress;  // for xorriso
+  const std::string FAddress;
   std::string FProfile, FStatus;
   int64_t FBlocks = 0;  // that can be read
   int FLastPhase = Verifying;

@@ -68,8 +68,8 @@ TEST_F(TDiscTest, OnlyRecordersAndPlainFilesAreWrittenTo) {
   EXPECT_EQ(address("E:\\ DVD-RW DRIVE"), "none");
   EXPECT_EQ(address("stdio:" + (Folder / "new disc.img")), "stdio:" + (Folder / "new disc.img"));
   std::filesystem::create_symlink("/dev/null", "device");
-  for (const std::string& file :
-       {std::string("/dev/null"), Folder / "device", Folder / "src", Folder / "none/disc.img", std::string("disc.img")}) {
+  for (const std::string& file : {std::string("/dev/null"), Folder / "device", Folder / "src", Folder / "none/disc.img",
+                                  std::string("disc.img"), std::string("/dev/no-such-disc")}) {
     EXPECT_EQ(address("stdio:" + file), "none") << file;
   }
 }
@@ -130,9 +130,12 @@ TEST_F(TDiscTest, AnImageHoldsTheChosenFiles) {
               EndsWith("ISO file writtten.\nok"));
   EXPECT_EQ(Unpacked("a.iso", "-tudf"), Source);
   WriteAll("odd/10:30.txt", "late");
+  WriteAll("odd/10_30.txt", "early");
+  WriteAll("odd/a:b/x", "x");
+  WriteAll("odd/a;b/x", "y");
   EXPECT_THAT(Log(create + "udffs=true fileliststr=\"" + FolderRecord("odd", "*.*", "/", false) + "\""),
-              HasSubstr("? UDF changes the name of /10:30.txt\n"));
-  EXPECT_EQ(Unpacked("a.iso", "-tudf"), "10_30.txt=late");
+              HasSubstr("? UDF changes the name of /10:30.txt to 10_30_2.txt\n"));
+  EXPECT_EQ(Unpacked("a.iso", "-tudf"), "10_30.txt=early 10_30_2.txt=late a_b/ a_b/x=x a_b_2/ a_b_2/x=y");
 }
 
 TEST_F(TDiscTest, AFileSetKeepsItsFoldersAndTakesNamesAsTheyAre) {
@@ -141,7 +144,8 @@ TEST_F(TDiscTest, AFileSetKeepsItsFoldersAndTakesNamesAsTheyAre) {
   std::filesystem::create_directory("dir/empty");
   const std::string log = LogWithFileSet("action.iso.create isofile=a.iso usefileset=true filesetname=Set",
                                          {"dir/%PATH%\n\"x\".txt", "dir/sub", "dir/sub/a.txt", "src/index.txt", "dir/sub/gone/"});
-  EXPECT_THAT(log, EndsWith("! Error : dir/sub/gone/ does not exist\n! Failed to create ISO.\nfailed"));
+  EXPECT_THAT(log,
+              EndsWith("! Error : dir/sub/gone/ does not exist\n! Failed to create ISO: Error : dir/sub/gone/ does not exist\nfailed"));
   LogWithFileSet("action.iso.create isofile=a.iso usefileset=true filesetname=Set",
                  {"dir/%PATH%\n\"x\".txt", "dir/empty", "dir/sub/a.txt", "src/index.txt"});
   EXPECT_EQ(Unpacked("a.iso"), "%PATH%_\"x\".txt=odd empty/ src/ src/index.txt=index sub/ sub/a.txt=a");
@@ -156,16 +160,18 @@ TEST_F(TDiscTest, FilesThatCannotBeAddedAreToldAndTheRestGoesOn) {
                                                                        HasSubstr("? Failed to add File: src/link.c to : /all"),
                                                                        HasSubstr("? Warning: none does not exist"), EndsWith("ok")));
   EXPECT_THAT(Unpacked("a.iso"), testing::AllOf(HasSubstr("all/Übung/b.c=more"), EndsWith("b.c=another")));
-  EXPECT_THAT(Log(create), EndsWith("! Error: none does not exist\n! Failed to create ISO.\nfailed"));
+  EXPECT_THAT(Log(create), EndsWith("! Error: none does not exist\n! Failed to create ISO: Error: none does not exist\nfailed"));
 }
 
 TEST_F(TDiscTest, AFailureOrAStopLeavesTheOldImage) {
   WriteAll("a.iso", "old");
   const std::string create = "action.iso.create isofile=a.iso fileliststr=\"" + FolderRecord("src", "*.*", "/", false) + "\" ";
   WriteAll("src/big", std::string(2 << 20, 'x'));
-  EXPECT_THAT(Log(create + "failifbigimage=true maximagesize=1"),
-              EndsWith("! Image Size is too big : 2MB - Max set at 1MB\n! Failed to create ISO.\nfailed"));
-  EXPECT_THAT(Log(create + "volumelabel=" + std::string(40, 'x')), EndsWith("! Failed to create ISO.\nfailed"));
+  EXPECT_THAT(
+      Log(create + "failifbigimage=true maximagesize=1"),
+      EndsWith(
+          "! Image Size is too big : 2MB - Max set at 1MB\n! Failed to create ISO: Image Size is too big : 2MB - Max set at 1MB\nfailed"));
+  EXPECT_THAT(Log(create + "volumelabel=" + std::string(40, 'x')), EndsWith("! Failed to create ISO: -volid: Text too long (40 > 32)\nfailed"));
   std::filesystem::resize_file("src/big", int64_t(4) << 30);
   const std::string log = Run(create, [](TProjectRunner& runner) {
     AwaitAction(runner);
@@ -197,6 +203,18 @@ TEST_F(TDiscTest, FilesAreBurntAddedAndErased) {
       "action.burner.burn cdburner=Disc importsession=true fileliststr=\"" + FolderRecord("src", "*.*", "/all", false) + "\"";
   for (int session = 0; session < 2; ++session)
     EXPECT_THAT(Log(again), AllOf(Not(HasSubstr("? ")), EndsWith("\nok")));  // the folders are there
+  const std::string before = ReadAll("disc.img"), tree = Unpacked("disc.img");
+  WriteAll("clash/b.c/b.c/x", "a folder in the place of a file");
+  WriteAll("clash2/b.c", "a file in the place of a folder");
+  for (const char* folder : {"clash", "clash2"}) {
+    EXPECT_THAT(Log("action.burner.burn cdburner=Disc importsession=true fileliststr=\"" + FolderRecord(folder, "*.*", "/", false) + "\""),
+                EndsWith("\nfailed"));
+    EXPECT_TRUE(ReadAll("disc.img") == before) << folder;
+  }
+  WriteAll("zz.txt", "z");
+  EXPECT_THAT(Log("action.burner.burn cdburner=Disc importsession=true jolietfs=false fileliststr=\"" + FileRecord("zz.txt", "/") + "\""),
+              EndsWith("\nok"));
+  EXPECT_EQ(Unpacked("disc.img"), tree + " zz.txt=z");
 
   for (const char* quick : {"true", "false"}) {
     EXPECT_THAT(Log(std::string("action.cd-dvd.erase cdburner=Disc quickerase=") + quick),
@@ -214,6 +232,12 @@ TEST_F(TDiscTest, AnImageIsBurntByteByByte) {
   EXPECT_THAT(Log("action.burner.burniso cdburner=Disc isofile=none.iso"), EndsWith("! ISO file not found: none.iso\nfailed"));
   EXPECT_THAT(Log("action.burner.burniso cdburner=Disc isofile=any.iso burnverificationlevel=Full"), EndsWith("Burn successful.\nok"));
   EXPECT_EQ(ReadAll("disc.img").substr(0, image.size()), image);
+  Log("action.cd-dvd.erase cdburner=Disc");
+  WriteAll("-any.iso", image);
+  EXPECT_THAT(Log("action.burner.burniso cdburner=Disc isofile=-any.iso"), EndsWith("Burn successful.\nok"));
+  Log("action.cd-dvd.erase cdburner=Disc");
+  WriteAll("empty.iso", "");
+  EXPECT_THAT(Log("action.burner.burniso cdburner=Disc isofile=empty.iso"), EndsWith("! The image file is empty: empty.iso\nfailed"));
 }
 
 // The program in the place of xorriso writes as it does, and spoils one byte.

@@ -32,6 +32,7 @@ class TMwCDImageAction : public TMwCDBurnerBaseAction {
   bool ExpandBootImage(TInput& input) { return TryExpandPath(*this, "BootImage", BootImage, input.BootImage, false); }
   bool ChooseFiles(TInput& input);
   std::optional<TMediaFileSystem> CreateMediaFileSystem(const TInput& input);
+  bool FailToCreate();
 
  private:
   bool OpenBootImage(const std::string& file);

@@ -36,9 +36,7 @@ std::string WithoutRareCharacters(const std::string& text) {
 
 // In its list of files "=" parts the place in the image from the file.
 std::string Escaped(const std::string& path) { return Text::Replace(Text::Replace(path, "\\", "\\\\"), "=", "\\="); }
-std::string GraftLine(const std::string& place, const std::string& file) {
-  return Escaped(WithoutRareCharacters(place.substr(1))) + "=" + Escaped(file) + "\n";
-}
+std::string GraftLine(const std::string& place, const std::string& file) { return Escaped(place.substr(1)) + "=" + Escaped(file) + "\n"; }
 
 }  // namespace
 
@@ -47,9 +45,10 @@ int PercentIn(const std::string& progress) {
   return match.Success() ? int(std::nearbyint(TryStrToFloat(match.GroupValue(1)).value_or(0))) : -1;
 }
 
-void TMediaFileSystem::AddTo(TXorriso& xorriso, bool isDisc) const {
+void TMediaFileSystem::AddTo(TXorriso& xorriso, bool isDisc, bool keepsSessions) const {
   xorriso.Add("-compliance", {std::string(kCompliance) + (isDisc ? "" : ":no_emul_toc")});
-  const char* extensions = FOptions.Joliet ? "on" : "off";  // without them names are those of ISO 9660
+  // Without them names are those of ISO 9660, also those that the disc has already.
+  const char* extensions = FOptions.Joliet || keepsSessions ? "on" : "off";
   xorriso.Add("-joliet", {extensions}).Add("-rockridge", {extensions}).Add("-follow", {"on"});
   xorriso.Add("-disk_pattern", {"off"}).Add("-iso_rr_pattern", {"off"});
   if (!FOptions.VolumeName.empty()) {
@@ -81,15 +80,30 @@ void TMediaFileSystem::AddBootImage(TXorriso& xorriso) const {
   }
 }
 
-int64_t TMediaFileSystem::CountBlocks() {
+int64_t TMediaFileSystem::CountBlocks(const TDisc* disc) {
   if (FOptions.UDF) {
-    CheckNamesForUDF();
+    ChooseNamesForUDF();
     return std::max<int64_t>(RunUDFWriter({"-print-size"}), 0);
   }
   TXorriso xorriso(FAction);
-  AddTo(xorriso.Add("-outdev", {"stdio:/dev/null"}).Add("-padding", {"0"}), false);
+  if (disc) xorriso.Add("-dev", {disc->Address()}).Add("-find", {"/", "-not", "-type", "d", "-exec", "echo", "--"});
+  else xorriso.Add("-outdev", {"stdio:/dev/null"}).Add("-padding", {"0"});
+  AddTo(xorriso, disc != nullptr, disc != nullptr);
   if (!xorriso.Add("-print_size").Add("-rollback_end").Run()) return 0;
-  return TryStrToInt(Text::Replace(xorriso.ResultAfter("Image size   : "), "s", "")).value_or(0);
+  CheckFolders(xorriso);
+  const int64_t blocks = TryStrToInt(Text::Replace(xorriso.ResultAfter("Image size   : "), "s", "")).value_or(0);
+  if (blocks <= 0) FAction.LogError("The program xorriso found nothing to write.");
+  return blocks;
+}
+
+// A folder would take the place of a file that the disc has, without a word.
+void TMediaFileSystem::CheckFolders(const TXorriso& xorriso) const {
+  for (const std::string& line : xorriso.GetResults()) {
+    const std::string_view path = Text::Trim(line);
+    if (path.size() < 3 || !path.starts_with("'/") || !path.ends_with('\'')) continue;
+    const std::string file(path.substr(1, path.size() - 2));
+    if (FContent.Folders().contains(file)) throw EFailAction("The disc has a file in the place of the folder " + file);
+  }
 }
 
 bool TMediaFileSystem::Write(int file) {
@@ -109,21 +123,42 @@ bool TMediaFileSystem::Write(int file) {
 
 // ---- UDF -------------------------------------------------------------------------------------------------------------------------------
 
-// Its list of files has one on each line, and it changes some names without a word.
-void TMediaFileSystem::CheckNamesForUDF() const {
-  constexpr size_t kLongestName = 100;
-  auto check = [&](const std::string& place) {
-    const std::string name = FileOps::NameOf(place);
-    if (name.find('\n') != name.npos) throw EFailAction("An image with UDF can't hold a name with a line break: " + place);
-    const bool isReplaced = std::ranges::any_of(name, [](char c) { return (c >= 0 && c < 32) || c == 127 || strchr("*:;?\\", c); });
-    if (isReplaced || WithoutRareCharacters(name) != name || Text::Length(name) > kLongestName)
-      FAction.LogWarning("UDF changes the name of " + place);
-  };
-  for (const std::string& folder : FContent.Folders()) check(folder);
+// Its list of files has one on each line, and it changes some names without a word: two that become the same would be one file.
+void TMediaFileSystem::ChooseNamesForUDF() {
+  constexpr int64_t kLongestName = 100;
+  std::vector<std::string> places(FContent.Folders().begin(), FContent.Folders().end());
   for (const auto& [place, file] : FContent.Files()) {
-    check(place);
     if (file.find('\n') != file.npos) throw EFailAction("An image with UDF can't take a file from a path with a line break: " + file);
+    places.push_back(place);
   }
+  std::set<std::string, Text::LessNoCase> taken(places.begin(), places.end());
+  for (const std::string& place : places) {
+    std::string name = FileOps::NameOf(place);
+    if (name.find('\n') != name.npos) throw EFailAction("An image with UDF can't hold a name with a line break: " + place);
+    name = WithoutRareCharacters(name);
+    for (char& c : name) {
+      if ((c >= 0 && c < 32) || c == 127 || strchr("*:;?\\", c)) c = '_';
+    }
+    const std::filesystem::path whole(name);
+    const std::string extension = whole.extension().string();
+    std::string stem = whole.stem().string();
+    if (Text::Length(name) > size_t(kLongestName))
+      stem = Text::SubString(stem, 1, std::max<int64_t>(kLongestName - 4 - int64_t(Text::Length(extension)), 1));
+    if (stem + extension == FileOps::NameOf(place)) continue;
+    const std::string folder = FileOps::FolderOf(place);
+    name = stem + extension;
+    for (int number = 2; !taken.insert(folder + name).second; ++number) name = stem + "_" + std::to_string(number) + extension;
+    FChangedNames[place] = name;
+    FAction.LogWarning("UDF changes the name of " + place + " to " + name);
+  }
+}
+
+std::string TMediaFileSystem::PlaceInUDF(const std::string& place) const {
+  if (place.empty() || place == "/") return place;
+  const std::string folder = FileOps::FolderOf(place);
+  const auto changed = FChangedNames.find(place);
+  return PlaceInUDF(folder.substr(0, folder.size() - 1)) + "/" +
+         (changed == FChangedNames.end() ? FileOps::NameOf(place) : changed->second);
 }
 
 // The number that it prints, or -1 when it failed.
@@ -136,8 +171,8 @@ int64_t TMediaFileSystem::RunUDFWriter(const std::vector<std::string>& target) {
     rmdir(empty.c_str());
   });
   std::string lines;
-  for (const std::string& folder : FContent.Folders()) lines += GraftLine(folder + "/", empty);
-  for (const auto& [place, file] : FContent.Files()) lines += GraftLine(place, file);
+  for (const std::string& folder : FContent.Folders()) lines += GraftLine(PlaceInUDF(folder) + "/", empty);
+  for (const auto& [place, file] : FContent.Files()) lines += GraftLine(PlaceInUDF(place), file);
   std::vector<std::string> arguments = {
       "-quiet", "-udf", "-D", "-l", "-f", "-allow-limited-size", "-input-charset", "utf-8", "-V", FOptions.VolumeName};
   if (FOptions.Joliet) arguments.insert(arguments.end(), {"-J", "-joliet-long"});
@@ -153,7 +188,7 @@ int64_t TMediaFileSystem::RunUDFWriter(const std::vector<std::string>& target) {
     if (const auto value = TryStrToInt(line)) number = *value;
     else if (!Text::IsBlank(line) && !FAction.IsEnding()) FAction.LogWarning(line);
   });
-  if (result == 0) return number;
+  if (result == 0 && (number > 0 || target[0] == "-o")) return number;
   if (!FAction.IsEnding()) FAction.LogError("The program genisoimage ended with the code " + std::to_string(result) + ".");
   return -1;
 }

@@ -5,6 +5,7 @@
 
 namespace Brantex {
 
+class TDisc;
 class TMwCDBurnerBaseAction;
 
 // The file system of an image: what is in it, in which forms. It is made anew each time that it is written, so it needs no room before
@@ -21,20 +22,24 @@ class TMediaFileSystem {
       : FAction(action), FContent(std::move(content)), FOptions(std::move(options)) {}
 
   static constexpr int64_t kBlockSize = 2048;
-  int64_t CountBlocks();  // 0 when it can't be made; the log says why
+  // 0 when it can't be made; the log says why. With a disc the image is counted as a session behind those that are on it.
+  int64_t CountBlocks(const TDisc* disc = nullptr);
   // Writes the image to an open file and nothing else. False when it isn't whole; the log says why.
   bool Write(int file);
   // The commands that add it to what was chosen to write on. On a disc further sessions may follow.
-  void AddTo(TXorriso& xorriso, bool isDisc) const;
+  void AddTo(TXorriso& xorriso, bool isDisc, bool keepsSessions = false) const;
 
  private:
   int64_t RunUDFWriter(const std::vector<std::string>& target);
-  void CheckNamesForUDF() const;
+  void ChooseNamesForUDF();
+  std::string PlaceInUDF(const std::string& place) const;
+  void CheckFolders(const TXorriso& xorriso) const;
   void AddBootImage(TXorriso& xorriso) const;
 
   TMwCDBurnerBaseAction& FAction;
   const TImageContent FContent;
   const TOptions FOptions;
+  std::map<std::string, std::string> FChangedNames;  // of UDF, by the place
 };
 
 // The percentage in a line of the burning program; -1 when it has none.

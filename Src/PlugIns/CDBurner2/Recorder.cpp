@@ -14,7 +14,9 @@ constexpr const char* kDriveLetter = R"(([A-Za-z]{1}\:\\)\s(.*))";
 bool CanServeAsDisc(const std::string& path) {
   std::error_code ignored;
   if (std::filesystem::exists(path, ignored)) return std::filesystem::is_regular_file(path, ignored);
-  return path.starts_with('/') && !FileOps::Exists(path) && FileOps::IsFolder(FileOps::FolderOf(path));
+  // A new file in /dev would be a device that isn't there, and lie in the machine's memory.
+  return path.starts_with('/') && !std::filesystem::weakly_canonical(path, ignored).string().starts_with("/dev/") &&
+         !FileOps::Exists(path) && FileOps::IsFolder(FileOps::FolderOf(path));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Custom/Types.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -25,6 +26,9 @@ bool TMwForgebenchEncryptPkgAction::Execute() {
       !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output))
     return false;
   KeepSecret(Password);
+  if (FileOps::IsSame(file, output))
+    return LogError("The encrypted package can't take the place of its own source, which nobody could read any more: " + output), false;
+  if (!Text::EndsWith(output, ".pkgx")) return LogError("The name of an encrypted package ends in .pkgx: " + output), false;
   TMwUserActionPackageDef package;
   package.PackageVersion = FPackageVersion;
   if (!Load(package, file, error)) return LogError("Error loading action package: " + file + "\r\n" + error), false;
@@ -53,7 +57,7 @@ const TClass& TMwForgebenchEncryptPkgAction::Class() {
       .StoredAs("action.forgebench.package.encrypt")
       .Summary("Publishes a package of custom actions as an encrypted file.")
       .Section("Export options")
-      .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("Stonemill ActionPackage file").Help("The package definition to publish, a .pkg file")
+      .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("ActionPackage file").Help("The package definition to publish, a .pkg file")
       .Published<&T::OutputEncryptedFile>("OutputEncryptedFile").Caption("Encrypted output file")
           .Help("The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe from somebody who wants to read them: "
                 "keep no passwords in them.")

@@ -26,6 +26,15 @@ TEST_F(TProjectRunTest, EncryptsAPackageOrLeavesTheOldOne) {
   ASSERT_TRUE(package.LoadFromBytes(DecryptActionPackage(first), error, "sesame12")) << error;
   EXPECT_EQ(package.Actions.at(0)->ActionName, "Do");
 
+  std::filesystem::create_symlink(source, Folder / "link.pkgx");
+  const std::string text = ReadAll(source);
+  for (const std::string& output : {source, Folder / "link.pkgx", Folder / "b.pkg"}) {
+    EXPECT_THAT(Run("action.forgebench.package.encrypt actionpackagefile=" + source + " outputencryptedfile=" + output),
+                EndsWith("failed"));
+  }
+  EXPECT_EQ(ReadAll(source), text);
+  EXPECT_FALSE(std::filesystem::exists(Folder / "b.pkg"));
+
   WriteAll(source, "<mwactionpackage");
   EXPECT_THAT(run(), HasSubstr("! Error loading action package: " + source));
   std::filesystem::remove(source);

@@ -100,6 +100,51 @@ TEST_F(TFileDependencyTest, RemembersItsLastRun) {
   EXPECT_EQ(runs(action + action), 0);
 }
 
+TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
+  Write("part1/a.c", 5);
+  Write("part2/b.c", 5);
+  const auto steps = [&](const std::string& text) {
+    const std::string log = Run(text);
+    Instance->SaveProjectInfo();
+    std::string done;
+    for (const std::string& line : Text::SplitLines(log)) {
+      if (line.starts_with("> ") && line.find("File Dep") == line.npos) done += line.substr(2) + " ";
+    }
+    return done + log.substr(log.rfind('\n') + 1);
+  };
+  const std::string action = "action.file.dependency filenames=src\n";
+  EXPECT_EQ(steps(action + " action.raise description=bad\n"), "bad failed");
+  EXPECT_EQ(steps(action + " action.build.stop description=stop buildresult=true\n"), "stop ok");
+  EXPECT_EQ(steps("action.try\n " + action + "  action.raise description=bad\naction.catch\naction.end\n"), "Try bad Catch End ok");
+  EXPECT_EQ(steps("action.try\n " + action + "  action.raise description=bad\naction.catch\naction.end\n"), "Try bad Catch End ok");
+  EXPECT_EQ(steps(action + " action.actionlist.exit description=exit\n"), "exit ok");
+  EXPECT_EQ(steps(action + " action.actionlist.exit description=exit\n"), "ok");
+
+  // Each list of files has a last run of its own.
+  const std::string loop =
+      "variable name=N\naction.forloop description=each mwvariable=N fromvalue=1 tovalue=2\n action.file.dependency filenames=part%N%\n"
+      "  action.group description=%N%\n";
+  EXPECT_EQ(steps(loop), "each 1 each 2 each ok");
+  EXPECT_EQ(steps(loop), "each each each ok");
+  Write("new/c.c", 5);
+  EXPECT_EQ(steps("action.file.dependency filenames=new\n action.group description=new\n" + action +
+                  " action.actionlist.exit description=exit\n"),
+            "new exit ok")
+      << "a new one above takes over nothing";
+}
+
+TEST_F(TFileDependencyTest, AFileThatTheToleranceHeldBackIsSeenLater) {
+  const std::string options = "filenames=src allowtolerance=true tolerancelength=1";
+  EXPECT_THAT(Check(options), HasSubstr("ran "));
+  const TDateTime begin = Now();
+  std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  WriteAll("src/a.c", "at once");
+  EXPECT_THAT(Check(options), testing::Not(HasSubstr("ran ")));
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  SetFileTimes("src/a.c", ftModified, TDateTime{begin.Value + 1.0 / 1440 + 0.03 / 86400});
+  EXPECT_THAT(Check(options), HasSubstr("ran ")) << "the date has not moved past it";
+}
+
 TEST_F(TFileDependencyTest, TakesNamesAsTheyAreAndEndsInACircle) {
   Write("src/*.c", 8);
   std::filesystem::create_directory_symlink("..", "src/sub/up");

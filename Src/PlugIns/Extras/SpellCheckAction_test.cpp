@@ -88,6 +88,14 @@ TEST(Words, AreFoundBesideWhatIsIgnored) {
   EXPECT_THAT(words(text, {true, true, true, true}), ElementsAre("It's", "see", "or", "end"));
   EXPECT_THAT(words(text, {true, true, false, false}), ElementsAre("It's", "ABC", "b2b", "5", "6", "see", "or", "end"));
   EXPECT_THAT(words("<b>me@a.org", {}), ElementsAre("b", "me", "a", "org"));
+  EXPECT_THAT(words("Gr&ouml;&szlig;e &#228;&#xE4; don&rsquo;t a &lt;b> Caf&eacute; ex&shy;tra", {true}),
+              ElementsAre("Größe", "ää", "don’t", "a", "b", "Café", "extra"));
+  EXPECT_THAT(words("cafe\u0301 Dvor\u030Ca\u0301k ex\u00ADtra", {}), ElementsAre("café", "Dvořák", "extra"));
+  std::string dots;
+  for (int i = 0; i < 100000; ++i) dots += "a.";
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(words(dots.c_str(), {true, true}).size(), 100000u);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));  // many times that when an address is tried at each letter
 }
 
 }  // namespace

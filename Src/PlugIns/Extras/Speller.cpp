@@ -4,6 +4,7 @@
 #include "Core/Utils/Path.h"
 #include "Platform/Module.h"
 #include "Platform/Regex.h"
+#include "PlugIns/Extras/Letters.h"
 #include "PlugIns/Extras/Spelling/Module.h"
 
 namespace Brantex {
@@ -64,13 +65,14 @@ bool TSpeller::IsKnownToLanguage(const std::string& word) const {
 }
 
 void ForEachWord(const std::string& text, const TIgnoredWords& ignored, const std::function<bool(const std::string& word)>& use) {
-  // What is to be left out comes first, so that no word is found in it.
+  // What is to be left out comes first, so that no word is found in it. An address is tried at its first character only.
   std::string pattern;
   if (ignored.Markup) pattern += R"(<!--(?s:.*?)-->|</?[a-z][^<>]*>|<[!?][^<>]*>|&(?:[a-z][a-z0-9]*|\#x?[0-9a-f]+);|)";
-  if (ignored.Addresses) pattern += R"((?:[a-z][a-z0-9+.\-]*://|mailto:|www\.)[^\s<>"]+|[\w.+\-]+@[\w\-]+(?:\.[\w\-]+)+|)";
+  if (ignored.Addresses)
+    pattern += R"((?:(?<![a-z0-9+.\-])[a-z][a-z0-9+.\-]*+://|mailto:|www\.)[^\s<>"]+|(?<![\w.+\-])[\w.+\-]++@[\w\-]+(?:\.[\w\-]+)+|)";
   pattern += R"(([\p{L}\p{M}\p{N}]+(?:['’][\p{L}\p{M}\p{N}]+)*))";
   const TRegex words(pattern, TRegex::IgnoreCase);
-  const std::string valid = Text::Repair(text);
+  const std::string valid = WithWholeLetters(Text::Repair(text), ignored.Markup);
   std::vector<TRegex::TSpan> found;
   for (size_t at = 0; words.Search(valid, found, at, TRegex::NotEmpty | TRegex::KnownAsValid); at = found[0].End) {
     if (found.size() < 2 || !found[1].TookPart()) continue;

@@ -1,15 +1,37 @@
 #include "PlugIns/FileAndMiscPackage/DateDiffAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Platform/Format.h"
 
 namespace Brantex {
 namespace {
 
 constexpr int64_t kDay = 86400000;
-// Years and months have their average length.
-constexpr int64_t kUnits[] = {0, kDay * 1461 / 4, kDay * 487 / 16, kDay, 3600000, 60000, 1000, 1};
+constexpr int64_t kUnits[] = {0, 0, 0, kDay, 3600000, 60000, 1000, 1};  // years and months differ
 
 int64_t Milliseconds(TDateTime date) { return std::llround(date.Value * double(kDay)); }
+
+int WholeMonths(TDateTime from, TDateTime to) {
+  const TDateParts begin = DecodeDateTime(from), end = DecodeDateTime(to);
+  const int months = (end.Year - begin.Year) * 12 + end.Month - begin.Month;
+  return months - (Milliseconds(IncMonth(from, months)) > Milliseconds(to));
+}
+
+// Programs and servers write the time zone behind the time: 2026-02-03T10:00:00Z, or +05:00.
+std::optional<TDateTime> ReadWithZone(std::string_view text) {
+  text = Text::Trim(text);
+  const size_t time = text.find(':');
+  const size_t zone = time == text.npos ? text.npos : text.find_first_of("Zz+-", time);
+  if (zone == text.npos) return {};
+  const auto local = TryStrToDateTime(text.substr(0, zone));
+  int hours = 0, minutes = 0;
+  const std::string offset(text.substr(zone + 1));
+  const bool isUtc = Text::Same(text.substr(zone), "Z");
+  if (!local || (!isUtc && std::sscanf(offset.c_str(), offset.find(':') == offset.npos ? "%2d%2d" : "%2d:%2d", &hours, &minutes) < 1))
+    return {};
+  const double east = (text[zone] == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
+  return FromUnixTime(double(Milliseconds(*local) - 25569 * kDay) / 1000 - east);
+}
 
 }  // namespace
 
@@ -25,8 +47,10 @@ bool TDateDiffAction::Execute() {
   }
   if (!TryExpandExpression("ResultVariableName", ResultVariableName, result, true)) return false;
   const int64_t span = Milliseconds(to) - Milliseconds(from);
+  if (span < 0)
+    ActionLog().WarnOnce("order", "The second date lies before the first: " + DateTimeToStr(to) + " before " + DateTimeToStr(from));
   const bool isText = ResultType == TResultType::Formatted;
-  const TVariant value = isText ? TVariant(GetFormattedResult(span)) : TVariant(std::abs(span) / kUnits[int(ResultType)]);
+  const TVariant value = isText ? TVariant(GetFormattedResult(span)) : TVariant(Count(std::min(from, to), std::max(from, to)));
   const TVariableType type = GetVariableType(result);
   if (type != TVariableType::btVariant && type != (isText ? TVariableType::btString : TVariableType::btInteger)) {
     return FailWith(*this, {"Variable [" + result + "] type is not " + (isText ? "String" : "Integer") + " or Variant"});
@@ -36,9 +60,17 @@ bool TDateDiffAction::Execute() {
   return true;
 }
 
+int64_t TDateDiffAction::Count(TDateTime from, TDateTime to) const {
+  if (ResultType == TResultType::Years) return WholeMonths(from, to) / 12;
+  if (ResultType == TResultType::Months) return WholeMonths(from, to);
+  return (Milliseconds(to) - Milliseconds(from)) / kUnits[int(ResultType)];
+}
+
 TDateTime TDateDiffAction::ReadDate(const std::string& variable) {
   try {
-    return GetVariableValue(variable).ToDateTime();
+    const TVariant value = GetVariableValue(variable);
+    if (const auto date = value.IsText() ? ReadWithZone(value.Text()) : std::nullopt) return *date;
+    return value.ToDateTime();
   } catch (const EConvertError& e) {
     throw EFailAction(e.what());
   }

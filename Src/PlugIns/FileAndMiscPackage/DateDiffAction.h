@@ -23,6 +23,7 @@ class TDateDiffAction : public TMwAction {
   TTimeFormat TimeFormat = TTimeFormat::Default;
 
  private:
+  int64_t Count(TDateTime from, TDateTime to) const;
   TDateTime ReadDate(const std::string& variable);
 };
 

@@ -112,7 +112,7 @@ std::string TMwFileCRCAction::GetChecksum(const std::string& path, const std::st
 const TClass& TMwFileCRCAction::Class() {
   using T = TMwFileCRCAction;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileCRCAction")
-      .Title("Calculate File CRC32").HelpPage(3290, "Plugins\\FileCRC.html")
+      .Title("Calculate File CRC32", "Checksum").HelpPage(3290, "Plugins\\FileCRC.html")
       .StoredAs("tmwfilecrcaction")
       .Summary("Computes the CRC32 of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
@@ -134,7 +134,7 @@ const TClass& TMwFileCRCAction::Class() {
 const TClass& TMwFileMD5Action::Class() {
   using T = TMwFileMD5Action;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileMD5Action")
-      .Title("Calculate File MD5").HelpPage(3300, "Plugins\\FileMD5.html")
+      .Title("Calculate File MD5", "Checksum").HelpPage(3300, "Plugins\\FileMD5.html")
       .StoredAs("tmwfilemd5action")
       .Summary("Computes the MD5 sum of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")

@@ -241,7 +241,7 @@ const TClass& TCustomCopyFilesAction::Class() {
 const TClass& TCopyFilesAction::Class() {
   static const TClass& info = Describe<TCopyFilesAction, TCustomCopyFilesAction>("TCopyFilesAction")
       .StoredAs("tcopyfilesaction")
-      .Title("Copy File(s)").HelpPage(554, "Plugins\\CopyFiles.html")
+      .Title("Copy File(s)", "Backup").HelpPage(554, "Plugins\\CopyFiles.html")
       .Summary("Copies files or folders.")
       .Section("{verb} Files")
       .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse").Caption("Recurse subdirectories")

@@ -99,10 +99,10 @@ std::string TDateTimeAction::StoreDate(const std::string& variable, const std::s
 
 std::string TDateTimeAction::GetFormattedDescription() {
   const std::string sources[] = {"current", "specified", "input variable " + InputVariable, "utc"};
-  constexpr const char* kUnits[] = {" sec", " min", " hrs", " days", " weeks", " months", " years"};
-  const std::string change = ManipulationValue.empty() ? ""
-                                                       : (ManipulationType == TManipulationType::Add ? "(+ " : "(- ") + ManipulationValue +
-                                                             kUnits[int(ManipulationUnit)] + ") ";
+  const std::string change = ManipulationValue.empty()
+                                 ? ""
+                                 : (ManipulationType == TManipulationType::Add ? "(+ " : "(- ") + ManipulationValue +
+                                       TextOf(ManipulationUnit, {" sec", " min", " hrs", " days", " weeks", " months", " years"}) + ") ";
   return "Put " + sources[int(DateSource)] + " date/time " + change + "into variable " + MwVariable;
 }
 

@@ -164,7 +164,7 @@ std::string TMwFileSetCopyMoveAction::GetFormattedDescription() {
 const TClass& TMwFileSetCopyMoveAction::Class() {
   using T = TMwFileSetCopyMoveAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetCopyMoveAction")
-      .Title("FileSet Copy/Move").HelpPage(6330)
+      .Title("FileSet Copy/Move", "Backup").HelpPage(6330)
       .StoredAs("tmwfilesetcopymoveaction")
       .Summary("Copies or moves the files of a file set into a folder.")
       .Published<&T::DestinationFolder>("DestinationFolder").Names<TFolderName>().Caption("Destination Folder")

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwMutexAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Project/Info.h"
 #include "Core/Stepping/ProjectRunnerMessageService.h"
 #include "Core/Utils/Path.h"
 #include "PlugIns/FileAndMiscPackage/LockedFile.h"
@@ -40,6 +41,8 @@ bool TMwMutexAction::Execute() {
     FNotifier = std::make_shared<TMutexNotifier>(Self<TMwMutexAction>());
     ProjectRunnerMessageService().SubScribe(FNotifier, TProjectCompletedMessage::MsgID);
   }
+  const PProject project = GetProject();
+  project->GetInfo().RereadPersistentVariables(project->GetCryptoAlgorithm(), *project->GetVariables());
   if (!GetFirstExecutableChildAction()) Release();
   return true;
 }
@@ -50,6 +53,19 @@ void TMwMutexAction::Release() {
   const auto notifier = std::exchange(FNotifier, nullptr);
   guard.unlock();
   if (notifier) ProjectRunnerMessageService().UnSubScribe(notifier);
+  if (lock) KeepVariables();
+}
+
+// Another run that waits for the lock goes on from them.
+void TMwMutexAction::KeepVariables() {
+  const PProject project = GetProject();
+  if (!project) return;
+  try {
+    project->GetInfo().UpdatePersistentVariables(project->GetCryptoAlgorithm(), *project->GetVariables());
+    if (project->GetInfo().GetModified()) project->GetInfo().Save();
+  } catch (const std::exception& e) {
+    LogWarning(std::string("The values of persistent variables can't be kept yet: ") + e.what());
+  }
 }
 
 template <class T>
@@ -121,7 +137,8 @@ const TClass& TMwMutexAction::Class() {
   static const TClass& info = Describe<T, TMwAction>("TMwMutexAction")
       .Title("Mutex/Lock File Action", "critical section").HelpPage(1565, "Plugins\\Mutex.html")
       .StoredAs("tmwmutexaction")
-      .Summary("Runs its children while nobody else has the same lock, neither another run nor another branch of this one.")
+      .Summary("Runs its children while nobody else has the same lock, neither another run nor another branch of this one. Persistent variables "
+               "that this run hasn't changed get the values that others have given them meanwhile.")
       .Published<&T::Mode>("Mode").Help("mmFileLock locks the file FileName, mmGlobalMutex the name in MutexName")
       .Published<&T::FileName>("FileName").Names<TFileName>().Help("For mmFileLock: the file to lock")
       .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects that share the lock")

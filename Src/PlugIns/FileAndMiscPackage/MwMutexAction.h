@@ -35,6 +35,7 @@ class TMwMutexAction : public TMwAction, public IMwTimeoutAction, public IMwActi
 
  private:
   using TLock = std::shared_ptr<void>;  // what goes back with its last holder
+  void KeepVariables();
   TLock LockFile();
   TLock LockMutex();
   template <class T>

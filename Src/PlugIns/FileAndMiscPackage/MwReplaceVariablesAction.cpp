@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/VariableSense/ExpressionEngine.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 
@@ -29,6 +30,29 @@ bool TMwReplaceVariablesAction::Execute() {
   }
 }
 
+void TMwReplaceVariablesAction::SetWriteBackToSource(bool value) {
+  FWriteBackToSource = value;
+  FSaysWhereTo = true;
+}
+
+void TMwReplaceVariablesAction::SetObjectID(const std::string& id) {
+  FHasStoredID |= GetObjectStates().Has(TObjectState::osReading);
+  TMwAction::SetObjectID(id);
+}
+
+// Who writes a project by hand and names a destination wants the template to stay. An editor has always written back unless it stored otherwise.
+void TMwReplaceVariablesAction::Loaded() {
+  TMwAction::Loaded();
+  const std::string& source = SourceType == rfVariable ? SourceVariable : SourceFile;
+  const std::string& destination = DestType == rfVariable ? DestVariable : DestFile;
+  if (std::exchange(FSaysWhereTo, true) || destination.empty()) return;
+  FWriteBackToSource = FHasStoredID;
+  const std::string& taken = FWriteBackToSource ? source : destination;
+  const std::string& left = FWriteBackToSource ? destination : source;
+  TReadingProblems::AddWarning(GetActionName() + " writes its result to \"" + taken + "\" and leaves \"" + left +
+                               "\" as it is: its writebacktosource is missing");
+}
+
 bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn) {
   if (SourceType == rfVariable) {
     if (!IsVariableDefined(SourceVariable)) throw EVariableException("Variable not defined: " + SourceVariable);
@@ -40,7 +64,7 @@ bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, s
   if (!TryExpandPath(*this, "Source File Path", SourceFile, path)) return false;
   if (!FileOps::IsFile(path)) throw EVariableException("Source file not found: " + path);
   LogInfo("Loading data from file " + path + "...");
-  if (WriteBackToSource) turn.emplace(*this, path);
+  if (FWriteBackToSource) turn.emplace(*this, path);
   text = TTextFile::Read(path);
   return true;
 }
@@ -72,19 +96,19 @@ std::string TMwReplaceVariablesAction::ExpandWhatCanBe(const std::string& text) 
 }
 
 bool TMwReplaceVariablesAction::WriteResult(const TTextFile& text, std::string path) {
-  const TMwReplaceDataType type = WriteBackToSource ? SourceType : DestType;
-  const TVariableName& variable = WriteBackToSource ? SourceVariable : DestVariable;
-  if (!WriteBackToSource) {
+  const TMwReplaceDataType type = FWriteBackToSource ? SourceType : DestType;
+  const TVariableName& variable = FWriteBackToSource ? SourceVariable : DestVariable;
+  if (!FWriteBackToSource) {
     if (type == rfVariable && !IsVariableDefined(variable)) throw EVariableException("Destination variable not defined: " + variable);
     if (type == rfFile && !TryExpandPath(*this, "Destination File Path", DestFile, path)) return false;
   }
   if (type == rfVariable) {
-    LogInfo(WriteBackToSource ? "Writing result to source variable." : "Writing result to variable " + variable);
+    LogInfo(FWriteBackToSource ? "Writing result to source variable." : "Writing result to variable " + variable);
     const size_t lineBreak = text.Text.ends_with("\r\n") ? 2 : text.Text.ends_with('\n');
     SetVariable(variable, text.Text.substr(0, text.Text.size() - lineBreak));
     return true;
   }
-  LogInfo(WriteBackToSource ? "Writing result back to source file." : "Writing result to file " + path);
+  LogInfo(FWriteBackToSource ? "Writing result back to source file." : "Writing result to file " + path);
   try {
     text.Write(path);
   } catch (const Exception& e) {
@@ -95,7 +119,7 @@ bool TMwReplaceVariablesAction::WriteResult(const TTextFile& text, std::string p
 
 std::string TMwReplaceVariablesAction::GetFormattedDescription() {
   const std::string source = SourceType == rfVariable ? "Source Variable: " + SourceVariable : "Source File: " + SourceFile;
-  const std::string target = WriteBackToSource ? "" : " => " + (DestType == rfVariable ? DestVariable : DestFile);
+  const std::string target = FWriteBackToSource ? "" : " => " + (DestType == rfVariable ? DestVariable : DestFile);
   return GetActionName() + " [ " + source + target + " ]";
 }
 
@@ -109,7 +133,7 @@ const TClass& TMwReplaceVariablesAction::Class() {
       .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Help("The file with the template")
       .Published<&T::SourceType>("SourceType").Help("Whether the template is a file or a variable")
       .Published<&T::SourceVariable>("SourceVariable").Help("The variable with the template")
-      .Published<&T::WriteBackToSource>("WriteBackToSource").Help("Whether the result takes the place of the template")
+      .Published<&T::GetWriteBackToSource, &T::SetWriteBackToSource>("WriteBackToSource").Help("Whether the result takes the place of the template")
       .Published<&T::DestType>("DestType").Help("Whether the result goes into a file or a variable")
       .Published<&T::DestFile>("DestFile").Names<TFileName>().Help("The file that gets the result")
       .Published<&T::DestVariable>("DestVariable").Help("The variable that gets the result")

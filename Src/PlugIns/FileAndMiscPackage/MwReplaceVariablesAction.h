@@ -13,12 +13,15 @@ class TMwReplaceVariablesAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwReplaceVariablesAction)
   bool Execute() override;
+  void SetObjectID(const std::string& id) override;
+  void Loaded() override;
   std::string GetFormattedDescription() override;
 
   TMwReplaceDataType SourceType = TMwReplaceDataType::rfFile;
   std::string SourceFile;
   TVariableName SourceVariable;
-  bool WriteBackToSource = true;
+  bool GetWriteBackToSource() const { return FWriteBackToSource; }
+  void SetWriteBackToSource(bool value);
   TMwReplaceDataType DestType = TMwReplaceDataType::rfFile;
   std::string DestFile;
   TVariableName DestVariable;
@@ -26,6 +29,7 @@ class TMwReplaceVariablesAction : public TMwAction {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;  // what stays as it is
 
  private:
+  bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
   bool ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn);
   std::string Expand(const std::string& text);
   std::string ExpandWhatCanBe(const std::string& text);

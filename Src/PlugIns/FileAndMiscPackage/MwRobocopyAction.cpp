@@ -348,7 +348,7 @@ const TClass& TMwRobocopyMoveAction::Class() {
 const TClass& TMwRobocopyMirrorAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
       .StoredAs("tmwrobocopymirroraction")
-      .Title("Robocopy Mirror").HelpPage(3253, "Plugins\\RobocopyMirror.html")
+      .Title("Robocopy Mirror", "Backup Synchronize").HelpPage(3253, "Plugins\\RobocopyMirror.html")
       .Summary("Makes a folder the same as another one, with all folders below: what the other lacks is deleted.")
       .Redeclare("IncludeSubDirs").Help("Has no effect: a mirror always copies the folders below, and deletes in them").NoEffect()
       .Redeclare("IncludeEmptyDirs").Help("Has no effect: a mirror always copies empty folders too").NoEffect()

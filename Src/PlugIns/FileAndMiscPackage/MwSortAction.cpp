@@ -66,8 +66,8 @@ void TMwSortAction::Sort(std::vector<std::string>& lines) const {
 
 std::string TMwSortAction::SortText() const {
   if (SortType == TMwSortType::stRandom) return "randomly";
-  constexpr const char* kOrders[] = {" natural order", " ASCII order", " case sensitive ASCII order"};
-  return std::string(Ascending ? "in ascending" : "in descending") + kOrders[int(SortType)];
+  return std::string(Ascending ? "in ascending" : "in descending") +
+         TextOf(SortType, {" natural order", " ASCII order", " case sensitive ASCII order", ""});
 }
 
 bool TMwSortAction::Validate(TMwActionValidationError& error) {

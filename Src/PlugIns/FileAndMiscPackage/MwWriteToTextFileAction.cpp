@@ -32,8 +32,8 @@ bool TMwWriteToTextFileAction::Execute() {
   } catch (const Exception& e) {
     return FailWith(*this, {"Error writing to text file:", e.what()});
   }
-  const std::string place = !exists ? "new" : WriteToPosition == toEnd ? "end of" : "beginning of";
-  LogSuccess("Written new content to " + place + " text file " + path);
+  const char* place = !exists || WriteToPosition == toOverwrite ? "" : WriteToPosition == toEnd ? "end of " : "beginning of ";
+  LogSuccess("Written new content to " + std::string(place) + "text file " + path);
   return true;
 }
 

@@ -113,7 +113,7 @@ std::string TMwXCopyAction::GetFormattedDescription() {
 const TClass& TMwXCopyAction::Class() {
   using T = TMwXCopyAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwXCopyAction")
-      .Title("XCopy").HelpPage(3240, "Plugins\\XCopy.html")
+      .Title("XCopy", "Backup").HelpPage(3240, "Plugins\\XCopy.html")
       .StoredAs("tmwxcopyaction")
       .Summary("Copies files and folders, choosing them by date and attributes.")
       .Published<&T::Source>("Source").Help("What to copy, perhaps with wildcards")

@@ -254,8 +254,8 @@ TEST_F(TProgramActionsTest, AFailedWriteToTheRegistryEndsTheActionAsAnError) {
   setrlimit(RLIMIT_FSIZE, &full);
   const std::string log = Log(set + "V");
   setrlimit(RLIMIT_FSIZE, &before);
-  EXPECT_THAT(log, testing::StartsWith("! An Unhandled Exception occured in Action : "));
-  EXPECT_THAT(log, AllOf(HasSubstr("File too large"), EndsWith("failed")));
+  EXPECT_THAT(log, AllOf(testing::StartsWith("! "), HasSubstr("File too large"), EndsWith("failed")));
+  EXPECT_THAT(log, testing::Not(HasSubstr("report this fault")));
 }
 
 TEST_F(TProgramActionsTest, OnlyTheNamedKeyIsDeleted) {

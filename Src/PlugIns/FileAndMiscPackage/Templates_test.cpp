@@ -56,6 +56,17 @@ TEST_F(TTemplatesTest, ATemplateGoesToVariablesWithoutItsLastBreak) {
   EXPECT_EQ(ReadAll("b"), "new");
 }
 
+TEST_F(TTemplatesTest, ADestinationWrittenByHandIsTakenAndTheTemplateStays) {
+  for (const auto& [options, template_, destination] :
+       {std::tuple{"", "%X%", "new"}, {"writebacktosource=true", "new", ""}, {"id={0B000000-0000-4000-8000-000000000016}", "new", ""}}) {
+    WriteAll("a", "%X%");
+    WriteAll("b", "");
+    EXPECT_THAT(Log(std::string("tmwreplacevariablesaction sourcefile=a destfile=b ") + options), EndsWith("\nok"));
+    EXPECT_EQ(ReadAll("a"), template_) << options;
+    EXPECT_EQ(ReadAll("b"), destination) << options;
+  }
+}
+
 // ---- Log Variable Values ---------------------------------------------------------------------------------------------------------------
 
 TEST_F(TTemplatesTest, ValuesAreLoggedButNoPasswords) {

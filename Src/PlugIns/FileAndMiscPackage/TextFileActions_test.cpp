@@ -64,7 +64,7 @@ TEST_F(TTextFileActionsTest, AFailureLeavesTheOldText) {
               HasSubstr("! Error writing to text file:\n! Could not open target file for writing : "));
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a ignorenocontent=false"), "! Nothing to write\nfailed");
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a newcontent=ä createifnotexists=true"),
-            "New file will be created because it currently does not exist\nWritten new content to new text file a\nok");
+            "New file will be created because it currently does not exist\nWritten new content to text file a\nok");
   EXPECT_EQ(ReadAll("a"), "ä");
 }
 

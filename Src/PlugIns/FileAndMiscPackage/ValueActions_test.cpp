@@ -74,7 +74,24 @@ TEST_F(TValueActionsTest, TheTimeBetweenTwoMomentsIsCounted) {
   const std::pair<const char*, const char*> cases[] = {
       {"Years", "1"}, {"Months", "12"}, {"Days", "366"}, {"Hours", "8785"}, {"Seconds", "31626001"}};
   for (const auto& [type, count] : cases) EXPECT_EQ(Result(diff + "To resulttype=" + type, "btInteger"), count);
-  EXPECT_EQ(Result(diff + "To resulttype=Days"), "! Variable [X] type is not Integer or Variant\nfailed");
+  const auto between = [&](const char* from, const char* to, const char* type) {
+    return Result(
+        std::string("variable name=A variabletype=btString defaultvalue=") + from +
+            "\nvariable name=B variabletype=btDateTime defaultvalue=" + to +
+            "\ntdatediffaction startdatevariablename=A enddatesource=dsVariable enddatevariablename=B resultvariablename=X resulttype=" +
+            type,
+        "btInteger");
+  };
+  EXPECT_EQ(between("2025-01-01", "2026-01-01", "Years"), "1");
+  EXPECT_EQ(between("2025-01-31", "2025-02-28", "Months"), "1");
+  EXPECT_EQ(between("2025-01-15", "2025-03-14", "Months"), "1");
+  EXPECT_EQ(between("2026-01-11", "2026-01-01", "Days"), "10");
+  const auto hours = [&](const char* from) { return std::stoi(between(from, "2026-02-10", "Hours")); };
+  EXPECT_EQ(hours("2026-02-03T10:00:00+05:00") - hours("2026-02-03T10:00:00Z"), 5);
+  EXPECT_EQ(hours("2026-02-03T10:00:00Z") - hours("2026-02-03T10:00:00-0130"), 2) << "an hour and a half, rounded down each";
+  EXPECT_EQ(Result(diff + "To resulttype=Days"),
+            "? The second date lies before the first: 2023-01-30 13:05:08 before 2024-01-31 14:05:09\n"
+            "! Variable [X] type is not Integer or Variant\nfailed");
   EXPECT_EQ(Result(diff + "Word"), "! Variable [Word] type is not DateTime\nfailed");
   EXPECT_THAT(Result("tdatediffaction startdatevariablename=Word resultvariablename=X"), EndsWith("\nfailed"));
 }

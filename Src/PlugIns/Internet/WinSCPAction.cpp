@@ -19,8 +19,7 @@ std::string WithMarkedTokens(const std::string& script) {
 }
 
 const char* SchemeOf(TWinSCPProtocol protocol) {
-  static const char* const schemes[] = {"ftp", "ftp", "ftpes", "scp", "sftp", "s3", "http", "https", "http", "https"};
-  return schemes[int(protocol)];
+  return TextOf(protocol, {"ftp", "ftp", "ftpes", "scp", "sftp", "s3", "http", "https", "http", "https"});
 }
 
 }  // namespace

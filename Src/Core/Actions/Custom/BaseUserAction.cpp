@@ -119,7 +119,7 @@ std::vector<TMwBaseUserAction::TStoredValue> TMwBaseUserAction::ValuesToStore() 
   std::vector<TStoredValue> values = FStoredValues;
   for (int i = 0; i < FPropertyStore->Count(); ++i) {
     const TPropertyStore::TItem& item = FPropertyStore->Item(i);
-    const std::string text = item.Value.ToText();
+    const std::string text = item.StoredText();
     values.push_back({item.Name, item.IsEncrypted ? EncryptString(text) : text, StoredKindOf(item.PropertyType)});
   }
   return values;
@@ -139,6 +139,19 @@ std::string TMwBaseUserAction::InternalGetActionName() const { return FDefinitio
 std::string TMwBaseUserAction::GetFormattedDescription() {
   if (!FDefinition) return "Invalid Action (Action Definition Not Found)";
   return DescribeByFormat(FDefinition->DescriptionFormat, FDefinition->ActionName, *FPropertyStore);
+}
+
+// A value such as "echo 50% done" is no expression and must not spoil the title.
+std::string TMwBaseUserAction::GetLogTitleExpression(const std::string& title) {
+  if (!FDefinition || title != GetFormattedDescription()) return title;
+  return DescribeByFormat(FDefinition->DescriptionFormat, FDefinition->ActionName, *FPropertyStore, [this](const std::string& value) {
+    try {
+      SafeExpandExpression(value, true);
+      return value;
+    } catch (const std::exception&) {
+      return Text::Replace(Text::Replace(value, "%", "%%"), "$(", "$$(");
+    }
+  });
 }
 
 std::string TMwBaseUserAction::GetCopyRight() {
@@ -202,7 +215,7 @@ void TMwBaseUserAction::Loaded() {
     if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
       WithContext([&](const PContext& context) { work->OnLoaded(*context); });
   } catch (const std::exception& e) {
-    ReportGlobalError("Error occured in OnLoaded action event:\r\n" + FailureText(e));
+    ReportGlobalError("Error occured in OnLoaded action event of \"" + GetDescription() + "\":\r\n" + FailureText(e));
   }
 }
 
@@ -223,7 +236,7 @@ void TMwBaseUserAction::RenameVariableReference(const TStrings& renames) {
     auto work = Supports<ICustomActionRenameVariables>(GetDesignTimeObject());
     if (work) WithContext([&](const PContext& context) { work->RenameVariables(*context, New<TStrings>(renames.Lines())); });
   } catch (const std::exception& e) {
-    ReportGlobalError("Error occured in OnRenameVariables action event:\r\n" + FailureText(e));
+    ReportGlobalError("Error occured in OnRenameVariables action event of \"" + GetDescription() + "\":\r\n" + FailureText(e));
   }
 }
 
@@ -311,6 +324,10 @@ void TMwBaseUserAction::LogCustomProperties() {
 
 bool TMwBaseUserAction::Execute() {
   if (!FDefinition) return LogError("Action Definition Missing for this Action!"), false;
+  for (int i = 0; i < FPropertyStore->Count(); ++i) {
+    const TPropertyStore::TItem& item = FPropertyStore->Item(i);
+    if (item.IsRequired && item.Value.ToText().empty()) return LogError("as." + Text::Lower(item.Name) + " needs a value"), false;
+  }
   FDecision = FTimedOut = false;
   const int errors = GetErrorCount();
   bool result = false;

@@ -32,6 +32,7 @@ class TMwBaseUserAction : public TMwAction,
   std::string InternalGetActionName() const override;
   std::string GetActionKeywords() const override { return FDefinition ? FDefinition->SearchKeyWords : std::string(); }
   std::string GetFormattedDescription() override;
+  std::string GetLogTitleExpression(const std::string& title) override;
   std::string GetQuickHelpFilename() override { return FDefinition ? FDefinition->QuickHelpFilename : std::string(); }
   int GetHelpTopicID() override { return FDefinition ? FDefinition->HelpTopicID : -1; }
   std::string GetCopyRight() override;

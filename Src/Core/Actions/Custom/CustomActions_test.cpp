@@ -8,6 +8,7 @@
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/Service.h"
+#include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/XmlTexts.h"
 #include "Platform/Environment.h"
@@ -291,22 +292,57 @@ TEST_F(TCustomActionsTest, ValuesThatMeanNothingAreTold) {
   Open("action.say as.txt=x as.size=many");
   EXPECT_THAT(problems.ToText("p"),
               AllOf(HasSubstr("action.say has no property \"as.txt\""), HasSubstr("as.size takes a whole number, not \"many\"")));
-  EXPECT_FALSE(problems.HasErrors());  // the package may be newer than the project
+  EXPECT_TRUE(problems.HasErrors());
   EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Size"), "3");
+  EXPECT_THAT(Saved(), HasSubstr("as.size = many"));  // the package may be newer than the project, or the other way round
+  FirstAction()->GetPropertyStore()->SetValue("Size", 4);
+  EXPECT_THAT(Saved(), HasSubstr("as.size = 4"));
   Open("action.say as.key=notencrypted");
   EXPECT_THAT(problems.ToText("p"), HasSubstr("as.key seems to hold no encrypted text"));
+}
+
+TEST_F(TCustomActionsTest, AProjectIsOnlySavedWithNamesThatItCanHold) {
+  std::string deploy =
+      Action("Deploy", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}}, R"(<property name="Build Number"/>)");
+  Load(deploy);
+  EXPECT_THAT(Reports, HasSubstr("test.pkg: line 1: a project can't hold the name \"Build Number\""));
+  Open("action.deploy");
+  FirstAction()->GetPropertyStore()->SetValue("Build Number", "7");
+  EXPECT_THROW(Saved(), Exception);
+  EXPECT_FALSE(std::filesystem::exists(Folder / "saved.cvp5"));
+  for (const char* name : {"Deploy App", "begin", "End", "", "a\tb"}) EXPECT_FALSE(IsNameForText(name)) << name;
+  for (const char* name : {"action.deploy", "as.end", "project", "as.größe"}) EXPECT_TRUE(IsNameForText(name)) << name;
+}
+
+TEST_F(TCustomActionsTest, ValuesAreNeededAndNoExpressions) {
+  Load(Action(
+      "Send", "Standard Action", "JavaScript",
+      {{"OnExecute", "Context.SetVariable('NONE', 1); WScript.Echo(Context.TryExpandExpression('Text', '%V%!', true)); return true;"}},
+      R"(<property name="Text"/><property name="Channel" required="True"/><property name="Share" type="double"/>)",
+      "descriptionformat=\"Send {Text}\""));
+  EXPECT_EQ(Run("variable name=V defaultvalue=v\naction.send as.text=\"50% of\""), "> Send 50% of\n! as.channel needs a value\nfailed");
+  EXPECT_EQ(RunAgain(), "> Send 50% of\n! as.channel needs a value\nfailed");
+  EXPECT_EQ(Run("variable name=V defaultvalue=v\naction.send as.text=%V% as.channel=c as.share=0.12345678901234566"),
+            "> Send v\n? Variable NONE is not defined or in scope.\nv!\nok");
+  EXPECT_THAT(Saved(), HasSubstr("as.share = 0.12345678901234566"));
 }
 
 TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
   const std::string say = Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}});
   Load(say);
   const std::string second = Load(say, "second.pkg");
-  EXPECT_THAT(Reports, HasSubstr("second.pkg) contains actions which are already loaded."));
+  EXPECT_THAT(Reports, HasSubstr("second.pkg) contains actions which are already loaded from " + Folder / "test.pkg."));
   CustomActionServices().UnloadPackage(second);
   EXPECT_EQ(Run("action.say"), "> Say\nok");
   EXPECT_EQ(CustomActionServices().ResolveActionTypeID("{297a4ea8-d222-452b-8757-bbc55790fe20}"), "{C6516A51-70C0-4193-A8D8-6A3BFF720BE5}");
   CustomActionServices().LoadPackages(false, false, Folder / "missing.pkg");
   EXPECT_THAT(Reports, HasSubstr("missing.pkg: The file does not exist\n"));
+  const std::string options = "<options title=\"T\" category=\"C\" guid=\"{";
+  const auto other = [](const char* name) { return Action(name, "Standard Action", "JavaScript", {{"OnExecute", "return true;"}}); };
+  Load(other("Tell") + options + "1}\"><properties><property name=\"A\"/></properties></options>", "Case.pkg");
+  Load(other("Ask") + options + "2}\"><properties><property name=\"A\"/></properties></options>", "case.pkg");
+  EXPECT_THAT(Reports, HasSubstr("case.pkg: its settings \"T\" don't exist, since those of "));
+  EXPECT_TRUE(CustomActionServices().GetActionDef("{Tell}") && CustomActionServices().GetActionDef("{Ask}"));
   Load("<action name=\"Net\" id=\"{Net}\" serialize-as=\"action.net\" assembly=\"Work\"/>", "net.pkg");
   EXPECT_EQ(Run("action.net"), "> Net\n! Failed to load Assembly Work\nfailed");
 }

@@ -1,4 +1,5 @@
 #include "Core/Actions/Custom/Types.h"
+#include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileOps.h"
@@ -150,6 +151,7 @@ class TPackageReader {
     action->AutoIncVer = FlagOf(element, "autoincver");
     Set(element, "id", action->ActionID);
     Set(element, "serialize-as", action->SerializeAs);
+    if (!action->SerializeAs.empty()) CheckName(action->SerializeAs, action->SerializeAs);
     Set(element, "progid", action->ProgID);
     Set(element, "assembly", action->Assembly);
     Set(element, "language", action->ScriptLanguage);
@@ -178,6 +180,13 @@ class TPackageReader {
     return action;
   }
 
+  // `stored`: as a project would hold it.
+  void CheckName(const std::string& name, const std::string& stored) {
+    if (IsNameForText(stored)) return;
+    FPackage.Warnings.push_back("line " + std::to_string(FLine) + ": a project can't hold the name \"" + name +
+                                "\", which must be one word: projects that use it can't be saved");
+  }
+
   // Each script that an action of scripts calls has parameters.
   void FindUncalled(const TMwUserActionDef& action, const TXmlNode& scripts) {
     std::vector<std::string> called;
@@ -203,6 +212,7 @@ class TPackageReader {
       PropertyDefinition& property = properties.emplace_back();
       FLine = element.Line();
       property.Name = AttributeOf(element, "name");
+      CheckName(property.Name, "as." + property.Name);
       if (element.HasAttribute("type")) property.PropertyType = MwUserPropertyStringToType(element.Attribute("type"));
       property.Description = TextOf(element, "description");
       property.DefaultValue = TextOf(element, "defaultvalue");

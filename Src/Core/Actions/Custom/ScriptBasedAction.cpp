@@ -29,6 +29,8 @@ class TScriptImplementation : public TObject,
 
   bool Validate(TContext& context) override {
     try {
+      if (Text::IsBlank(Find("OnValidate").Script))  // raises when the language has no engine
+        ActionScripts()->CheckSyntax(*Find("OnValidate").ToBuildScript(FDefinition->ScriptLanguage));
       return Succeeds("OnValidate", context);
     } catch (const std::exception& e) {
       Supports<IMwActionValidation>(FAction.shared_from_this())

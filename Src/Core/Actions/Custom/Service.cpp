@@ -51,8 +51,8 @@ std::vector<std::string> NewPackageFiles() {
   return files;
 }
 
-template <class T>
-T ValueOr(const std::map<std::string, T, Text::LessNoCase>& map, const std::string& key, T missing) {
+template <class T, class C>
+T ValueOr(const std::map<std::string, T, C>& map, const std::string& key, std::type_identity_t<T> missing) {
   auto it = map.find(key);
   return it == map.end() ? missing : it->second;
 }
@@ -209,12 +209,10 @@ bool TMwCustomActionServices::RegisterPackage(const std::shared_ptr<TMwUserActio
 
 bool TMwCustomActionServices::RegisterActions(const TMwUserActionPackageDef& package, const std::string& description) {
   for (const auto& action : package.Actions) {
-    if (!FActionIndex.emplace(action->ActionID, package.FileName).second) {
+    if (const auto [known, isNew] = FActionIndex.emplace(action->ActionID, package.FileName); !isNew) {
       Report(TPackageErrorReason::erCustomErrorMessage, {},
              "WARNING : " + package.FileName + (description.empty() ? "" : " (" + description + ")") +
-                 " contains actions which are already loaded. The duplicate actions will not be loaded. To rectify, go to Tools -> Package "
-                 "Manager and check "
-                 "for duplicate files.");
+                 " contains actions which are already loaded from " + known->second + ". The duplicate actions will not be loaded.");
       return false;
     }
     try {
@@ -238,6 +236,14 @@ void TMwCustomActionServices::RegisterOptions(const TMwUserActionPackageDef& pac
   const TMwUserOptionsDef& options = package.Options;
   if (package.Actions.empty() || (options.Properties.empty() && options.OptionPages.empty())) return;
   CorePackageLoaderService().LoadWaiting();  // of two settings with one name the first counts
+  for (const auto& [guid, file] : FOptionIndex) {
+    const TMwUserOptionsDef* other = GetOptionsDef(guid);
+    const bool isTaken = other && !Text::Same(guid, options.OptionGUID) && Text::Same(other->OptionTitle, options.OptionTitle) &&
+                         Text::Same(other->Category, options.Category);
+    if (!isTaken) continue;
+    Report(TPackageErrorReason::erCustomErrorMessage, package.FileName,
+           "its settings \"" + options.OptionTitle + "\" don't exist, since those of " + file + " have the same title");
+  }
   FOptionIndex[options.OptionGUID] = package.FileName;
   TUserOptionsDef definition{.ID = options.OptionGUID,
                              .Title = options.OptionTitle,
@@ -257,11 +263,11 @@ bool TMwCustomActionServices::UnloadPackage(const std::string& fileName) {
   const auto package = it->second;
   for (const auto& action : package->Actions) {
     auto entry = FActionIndex.find(action->ActionID);
-    if (entry == FActionIndex.end() || !Text::Same(entry->second, fileName)) continue;  // another package has it
+    if (entry == FActionIndex.end() || entry->second != fileName) continue;  // another package has it
     ActionService().UnregisterCustomAction(action->ActionName, action->Category, action->ActionID);
     FActionIndex.erase(entry);
   }
-  if (Text::Same(ValueOr(FOptionIndex, package->Options.OptionGUID, {}), fileName)) FOptionIndex.erase(package->Options.OptionGUID);
+  if (ValueOr(FOptionIndex, package->Options.OptionGUID, {}) == fileName) FOptionIndex.erase(package->Options.OptionGUID);
   FPackages.erase(it);
   return true;
 }

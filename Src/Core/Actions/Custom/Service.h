@@ -43,8 +43,8 @@ class TMwCustomActionServices {
   void LoadAssociatedLibrary(const TMwUserActionPackageDef& package, bool isIDE);
   void Report(TPackageErrorReason reason, const std::string& name, const std::string& error) const;
 
-  TNameMap<std::shared_ptr<TMwUserActionPackageDef>> FPackages;  // by file name
-  TNameMap<std::string> FActionIndex, FOptionIndex;              // from an ID to the file name
+  std::map<std::string, std::shared_ptr<TMwUserActionPackageDef>> FPackages;  // by file name, in which letters count
+  TNameMap<std::string> FActionIndex, FOptionIndex;                           // from an ID to the file name
   TPackageLoadErrorCallback FOnError;
   TPackageLoadFeedbackProc FOnFeedback;
 };

@@ -83,6 +83,11 @@ void TMwUserActionDef::Validate(TErrors& errors) const {
   if (ActionImplType == TMwUserActionImplType::atDotNet && !PropertyPageFactory.empty() && !PropertyPages.empty()) {
     errors.push_back("Property pages cannot be loaded from both a Property Page Factory Class and also from Forgebench.");
   }
+  for (const char* name : {"Variable", "FailIfNoIterations"}) {
+    const bool isMissing = BaseType == TMwUserActionBaseType::IteratorAction &&
+                           std::ranges::none_of(Properties, [&](const auto& property) { return Text::Same(property.Name, name); });
+    if (isMissing) errors.push_back(std::string("A loop needs the property \"") + name + "\"");
+  }
   CheckFormat(*this, errors);
   CheckPages(PropertyPages, "property page", GetUIScriptLanguage(), errors);
   for (const TMwUserScriptDef& script : Scripts) CheckScript(script, ScriptLanguage, errors);

@@ -195,12 +195,12 @@ TEST_F(TFlowControlTest, MalformedBlocksFailWhereTheyBegin) {
   const struct {
     const char *Block, *Error;
   } cases[] = {
-      {"action.try\naction.end\n", "Next Sibling Action not Catch or Finally"},
-      {"action.try\naction.finally\naction.catch\naction.end\n", "Catch Action must be before Finally Action"},
-      {"action.try\naction.catch\naction.group\naction.end\n", "No Matching End Action Found"},
-      {"action.catch\naction.end\n", "Previous Sibling not Try Action"},
-      {"action.group\naction.finally\n", "Previous Sibling not Try or Except Action"},
-      {"action.try enabled=false\naction.end\n", "Previous Sibling not Catch or Finally Action"},
+      {"action.try\naction.end\n", "A Catch or a Finally must stand right behind a Try"},
+      {"action.try\naction.finally\naction.catch\naction.end\n", "A Catch must stand before the Finally"},
+      {"action.try\naction.catch\naction.group\naction.end\n", "The Try has no End"},
+      {"action.catch\naction.end\n", "A Catch must stand right behind a Try"},
+      {"action.group\naction.finally\n", "A Finally must stand right behind a Try or its Catch"},
+      {"action.try enabled=false\naction.end\n", "An End must stand right behind a Catch or a Finally"},
       {"action.try\naction.comment\naction.catch enabled=false\naction.finally\naction.end\n", nullptr},
   };
   for (const auto& c : cases) {
@@ -281,6 +281,8 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
       HasSubstr("\n# Build rel  [ I = 7 ]\n"));
   EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"),
               HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
+  EXPECT_THAT(Run("variable name=S defaultvalue=0\naction.forloop tovalue=1 usestepvariable=true stepvariable=S\n"),
+              HasSubstr("! The step is 0, so that the loop would never end: S\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
 

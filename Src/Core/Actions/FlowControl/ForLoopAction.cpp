@@ -16,6 +16,7 @@ void TMwForLoop::ReadRange() {
   FTo = UseToVariable ? ReadVariable(ToVariable) - SubtractOneFromVar : ToValue;
   FFrom = UseFromVariable ? ReadVariable(FromVariable) : FromValue;
   FStep = UseStepVariable ? ReadVariable(StepVariable) : StepValue;
+  if (UseStepVariable && FStep == 0) throw EIteratorException("The step is 0, so that the loop would never end: " + StepVariable);
 }
 
 int64_t TMwForLoop::GetLoopValue() {

@@ -211,6 +211,10 @@ bool TMwIfThenAction::Compare(const TTerm& term) {
     order = Order(*l, *r), type = "boolean";
   } else {
     order = Text::Compare(term.Left, term.Right);
+    const auto isNumberLike = [](const std::string& text) { return text.empty() || std::isdigit(uint8_t(text[0])); };
+    const bool isByOrder = term.Operator != TMwIfOperator::coEqual && term.Operator != TMwIfOperator::coNotEqual;
+    if (isByOrder && (isNumberLike(term.Left) || isNumberLike(term.Right)))
+      ActionLog().WarnOnce("compared as texts", "These values are compared as texts, not as numbers: \"5.10\" comes before \"5.9\"");
   }
   bool result = false;
   switch (term.Operator) {
@@ -252,7 +256,8 @@ const TClass& TMwIfThenAction::Class() {
           .Help("Whether it stops comparing when the result is known")
       .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle").Help("Whether the log shows the result behind the title")
       .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
-          .Help("How value1 and value2 are compared. coIsSubstring: value1 stands in value2; only there upper and lower case differ")
+          .Help("How value1 and value2 are compared. coIsSubstring: value1 stands in value2; only there upper and lower case differ. Two "
+                "numbers, dates or Booleans are compared as such, all else as texts: of versions, 5.10.0 comes before 5.9.0, and 100% before 90")
       .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
           .Help("The left value of the first comparison, for example %CONFIG%")
       .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()

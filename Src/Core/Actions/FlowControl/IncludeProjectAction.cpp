@@ -104,7 +104,7 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
     }
     if (!included.Instance) {
       PApplicationInstance instance = NewApplicationInstance(false);
-      instance->SetMwAPDefnNotFoundProc([](const std::string&) { return true; });
+      instance->SetNeedsAllTypes(true);
       TReadingProblems problems;
       if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace))
         throw Exception("Failed to load project: " + file);
@@ -207,7 +207,7 @@ void TIncludeProjectAction::SetStateVariables(TInclusion& included) {
 bool TIncludeProjectAction::Run(TInclusion& included) {
   IMwActionContext& context = *GetActionContext();
   TRunOutcome outcome;
-  if (included.List->GetRootAction()->GetFirstExecutableChildAction()) {
+  if (included.List->HasActions()) {
     const TSteppingMode mode = context.GetStepper()->GetStepMode();
     auto runner = NewTargetDependencyRunner({.Application = included.Instance,
                                              .Project = included.Project,

@@ -19,7 +19,7 @@ bool TRunActionListAction::Execute() {
     LogError("Action List : " + ActionListID + " not found in project!");
     return false;
   }
-  if (list->GetRootAction()->GetFirstExecutableChildAction()) return Run(list);
+  if (list->HasActions()) return Run(list);
   SendMessage("Action List Has No Actions", FailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
   return !FailIfActionListEmpty;
 }

@@ -52,20 +52,21 @@ const TClass& TMwExceptionBlockAction::Class() {
 void TMwTryAction::CheckProjectStructure() {
   PAction next = Next(*this);
   if (!Is(next, TMwActionType::atCatchAction) && !Is(next, TMwActionType::atFinallyAction)) {
-    throw EProjectStructure("Next Sibling Action not Catch or Finally");
+    throw EProjectStructure("A Catch or a Finally must stand right behind a Try");
   }
   if (Is(next, TMwActionType::atCatchAction)) next = Next(*next);
   if (Is(next, TMwActionType::atFinallyAction)) {
     next = Next(*next);
-    if (Is(next, TMwActionType::atCatchAction)) throw EProjectStructure("Catch Action must be before Finally Action");
+    if (Is(next, TMwActionType::atCatchAction)) throw EProjectStructure("A Catch must stand before the Finally");
   }
-  if (!Is(next, TMwActionType::atEndAction)) throw EProjectStructure("No Matching End Action Found");
+  if (!Is(next, TMwActionType::atEndAction)) throw EProjectStructure("The Try has no End");
 }
 
 bool TMwTryAction::ExecuteBlock() {
   if (GetRetryCount() > 0) {
     LogInfo("Retrying Try block (try " + std::to_string(GetRetryCount() + 1) + " of " + std::to_string(int64_t(GetMaxRetryAttempts()) + 1) +
             ")...");
+    Sleep(GetRetryPauseInterval());
   }
   return true;
 }
@@ -74,7 +75,8 @@ bool TMwTryAction::ExecuteBlock() {
 const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
       .Title("Try", "Try Catch Finally End")
-      .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.");
+      .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.")
+      .Redeclare("RetryPauseInterval").Default(0);
   return info;
 }
 // clang-format on
@@ -82,7 +84,7 @@ const TClass& TMwTryAction::Class() {
 // ---- Catch -----------------------------------------------------------------------------------------------------------------------------
 
 void TMwExceptAction::CheckProjectStructure() {
-  if (!Is(Previous(*this), TMwActionType::atTryAction)) throw EProjectStructure("Previous Sibling not Try Action");
+  if (!Is(Previous(*this), TMwActionType::atTryAction)) throw EProjectStructure("A Catch must stand right behind a Try");
 }
 
 void TMwExceptAction::SetErrors(const std::string& errorActionDescription, const std::string& errors) {
@@ -129,7 +131,7 @@ const TClass& TMwExceptAction::Class() {
 void TMwFinallyAction::CheckProjectStructure() {
   PAction previous = Previous(*this);
   if (!Is(previous, TMwActionType::atTryAction) && !Is(previous, TMwActionType::atCatchAction)) {
-    throw EProjectStructure("Previous Sibling not Try or Except Action");
+    throw EProjectStructure("A Finally must stand right behind a Try or its Catch");
   }
 }
 
@@ -147,7 +149,7 @@ const TClass& TMwFinallyAction::Class() {
 void TMwEndBlockAction::CheckProjectStructure() {
   PAction previous = Previous(*this);
   if (!Is(previous, TMwActionType::atCatchAction) && !Is(previous, TMwActionType::atFinallyAction)) {
-    throw EProjectStructure("Previous Sibling not Catch or Finally Action");
+    throw EProjectStructure("An End must stand right behind a Catch or a Finally");
   }
 }
 

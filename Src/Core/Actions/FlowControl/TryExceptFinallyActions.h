@@ -24,6 +24,7 @@ class TMwExceptionBlockAction : public TMwFlowControlAction {
 class TMwTryAction : public TMwExceptionBlockAction, public IMwActionNeedsRuntimeReset {
  public:
   CORVANE_CLASS(TMwTryAction)
+  TMwTryAction() { SetRetryPauseInterval(0); }
   TMwActionType GetActionType() override { return TMwActionType::atTryAction; }
   void CheckProjectStructure() override;
   void Reset() override { SetRetryCount(0); }

@@ -86,7 +86,7 @@ bool TWindowsCredentialReadAction::Execute() {
     LogError(e.Message());
     return false;
   }
-  LogSuccess("Credential retrevied : " + application);
+  LogSuccess("Credential retrieved : " + application);
   return true;
 }
 

@@ -119,8 +119,7 @@ bool TExportLogAction::Validate(TMwActionValidationError& error) {
 }
 
 std::string TExportLogAction::GetFormattedDescription() {
-  constexpr const char* kFormats[] = {"XML", "HTML", "Text"};
-  return std::string("Export log as ") + kFormats[size_t(ExportFormat)] + " to file: " + OutputFile;
+  return std::string("Export log as ") + TextOf(ExportFormat, {"XML", "HTML", "Text"}) + " to file: " + OutputFile;
 }
 
 // clang-format off

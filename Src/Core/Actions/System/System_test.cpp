@@ -273,7 +273,7 @@ action.windows.cred.delete application=appold
       log,
       HasSubstr(
           "Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n! There is no credential \"appold\".\n> if\n> nothing there\n> Windows Cred Manager Read\n"
-          "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
+          "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrieved : appold\n"
           "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> with ****\n"));
   EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));
   EXPECT_EQ(Variable("USER") + Variable("PW"), "mehidden");

@@ -100,6 +100,7 @@ void TSetVariableAction::Assign() {
 
   if (CountInOneStep()) return;
   TExpandedText expanded = Value();
+  const std::string plain = expanded.Text;
   TOrigin origin = expanded.Settle();
   const std::string value = expanded.Text, text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts. An encrypted one may be seen.
@@ -112,7 +113,7 @@ void TSetVariableAction::Assign() {
   else SetVariable(VariableName, TypedValue(text), origin, ForceType != TMwSetVariableForceType::ftDefault || date.IsDate() ? date : text);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
-          (isSecret ? "****" : ValueForLog(VariableName, text)));
+          (isSecret ? "****" : ValueForLog(VariableName, text == value ? plain : text)));
   LogSuccess("Success");
 }
 

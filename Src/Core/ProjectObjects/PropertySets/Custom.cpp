@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Serialization/Problems.h"
+#include "Core/Serialization/Properties.h"
 #include "Core/Utils/TextParts.h"
 
 namespace Brantex {
@@ -27,8 +28,10 @@ void SetStoredValue(TPropertyStore& store, const std::string& name, const std::s
   try {
     store.SetValue(name, value);
   } catch (const Exception&) {
+    if (value.empty()) return;
     const std::string expected = kExpected[size_t(store.ItemByName(name)->PropertyType)];
-    if (!value.empty()) TReadingProblems::AddWarning("as." + name + " takes " + expected + ", not \"" + value + "\"");
+    store.KeepUnfit(name, value);
+    TReadingForEditor::NoteUnfit("as." + name + " takes " + expected + ", not \"" + value + "\"");
   }
 }
 
@@ -93,7 +96,7 @@ void TMwCustomPropertySetObject::UpdateProperty(const std::string& name, const s
 void TMwCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) {
   for (int i = 0; i < FStore.Count(); ++i) {
     const TPropertyStore::TItem& item = FStore.Item(i);
-    const std::string text = item.Value.ToText();
+    const std::string text = item.StoredText();
     if (!text.empty() || !item.DefaultValue.empty()) writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), text);
   }
 }

@@ -6,8 +6,8 @@ namespace Brantex {
 
 TCustomPropType StoredKindOf(TMwUserActionPropertyType type);  // in project files
 
-// Takes a value from a project file. One that the property can't hold is told to whoever reads the file and changes nothing: the definition may
-// have given the property another type since.
+// Takes a value from a project file. The definition may have given the property another type since: a value that it can't hold is an error for
+// whoever reads the file, and the store keeps it for the next writer.
 void SetStoredValue(TPropertyStore& store, const std::string& name, const std::string& value);
 
 // A type of property sets that a package of custom actions defines.

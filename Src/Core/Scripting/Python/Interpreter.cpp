@@ -97,6 +97,9 @@ void Start() {
   // Python can't be started twice, not even after a failure.
   static const std::string failure = [] {
     try {
+      struct sigaction onInterrupt {};
+      sigaction(SIGINT, nullptr, &onInterrupt);
+      TFinally keep([&] { sigaction(SIGINT, &onInterrupt, nullptr); });  // the host's, which Python would only note
       ShareNames();
       Initialize();
       TFinally unlock([] { PyEval_SaveThread(); });

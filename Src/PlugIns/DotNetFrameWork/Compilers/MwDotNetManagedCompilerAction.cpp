@@ -156,8 +156,7 @@ bool TMwManagedCompilerAction::AddMultiplePathsToResponseFile(TStrings& lines, c
 }
 
 bool TMwManagedCompilerAction::GenerateResponseFile(const std::string& projectDir, TStrings& lines) {
-  constexpr const char* kTargets[] = {"/target:exe", "/target:library", "/target:module", "/target:winexe"};
-  lines.Add(kTargets[int(Target)]);
+  lines.Add(TextOf(Target, {"/target:exe", "/target:library", "/target:module", "/target:winexe"}));
   if (Optimize) lines.Add("/optimize");
   if (!AddOptionToResponseFile(lines, "/addmodule", "Modules", Modules, true)) return false;
   if (!AddMultiplePathsToResponseFile(lines, "reference", "References", References)) return false;

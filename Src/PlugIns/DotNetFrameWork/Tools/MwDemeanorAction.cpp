@@ -53,8 +53,7 @@ bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
   AddSwitches(builder, {{ObfuscateAll, "/all"}, {CompilerControlled, "/cc"}, {InSitu, "/insitu"}, {Verbose, "/v"}});
   if (!Exclude->Empty()) AddNameAndValue(builder, "/x:", Exclude->GetCommaText());
   for (const std::string& pattern : *RegularExpressions) AddNameAndValue(builder, "/xr:", pattern);
-  constexpr const char* kNames[] = {"/names:alpha", "/names:numeric", "/names:unicode"};
-  builder.AddArgument(kNames[int(Naming)], {}, qtNone);
+  builder.AddArgument(TextOf(Naming, {"/names:alpha", "/names:numeric", "/names:unicode"}), {}, qtNone);
 
   std::string folder, report, assembly;
   if (!TryExpandFullPath(*this, "Output Folder", OutputFolder, folder, false) ||

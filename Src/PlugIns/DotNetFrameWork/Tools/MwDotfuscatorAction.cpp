@@ -55,8 +55,7 @@ std::string TMwDotfuscatorAction::GetStartingDir(const std::string& exe) {
 
 bool TMwDotfuscatorAction::GetCommandLine(TCommandLine& builder) {
   HideWindow = !ShowDotfuscatorWindow;
-  constexpr const char* kLevels[] = {"/q", "", "/v"};
-  if (Verbosity != TMwDotfuscatorVerbosity::dvNormal) builder.AddArgument(kLevels[int(Verbosity)], {}, qtNone);
+  if (Verbosity != TMwDotfuscatorVerbosity::dvNormal) builder.AddArgument(TextOf(Verbosity, {"/q", "", "/v"}), {}, qtNone);
   if (InvestigateOnly) builder.AddArgument("/i", {}, qtNone);
   std::vector<std::string> properties;
   for (int i = 0; i < Properties->Count(); ++i) {

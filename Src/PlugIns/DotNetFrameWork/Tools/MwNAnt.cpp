@@ -50,8 +50,7 @@ bool TNAntAction::GetCommandLine(TCommandLine& builder) {
   std::string program, file;
   if (!TryExpandPath(*this, "NAnt location", GetExecutable(), program, false)) return false;
   if (!FileOps::IsFile(program)) return FailWith(*this, {"[" + program + "] not found, check location in Options"});
-  constexpr const char* kLevels[] = {"-quiet", "", "-verbose", "-debug"};
-  if (LogLevel != TNAntLogLevel::llNormal) builder.AddArgument(kLevels[int(LogLevel)], {}, qtNone);
+  if (LogLevel != TNAntLogLevel::llNormal) builder.AddArgument(TextOf(LogLevel, {"-quiet", "", "-verbose", "-debug"}), {}, qtNone);
   if (!TryExpandFullPath(*this, "Build File", BuildFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Build file does not exist : " + file});
   builder.AddArgument("-buildfile:", file, qtDouble);

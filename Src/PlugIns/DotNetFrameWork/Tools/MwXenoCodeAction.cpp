@@ -138,8 +138,7 @@ bool TMwXenoCodeAction::AddPreset(TCommandLine& builder) {
     if (Preset == TXenoCodePreset::xpcSize) return FailWith(*this, {"Size preset not applicable for XenoCode 2004"});
     if (Preset == TXenoCodePreset::xpcMeta) return FailWith(*this, {"Meta preset not applicable for XenoCode 2004"});
   }
-  constexpr const char* kPresets[] = {"", "aggr", "cons", "null", "size", "meta"};
-  builder.AddArgument("/p", kPresets[int(Preset)], qtDouble);
+  builder.AddArgument("/p", TextOf(Preset, {"", "aggr", "cons", "null", "size", "meta"}), qtDouble);
   return true;
 }
 

@@ -105,15 +105,13 @@ class TDependencyDateFrame : public TPropertyPage {
     return information;
   }
   static TDateTime ReadLastRun(TMwAction& action) {
-    const std::string kept = InformationOf(action).ActionRetrieveValue(action.GetOriginalActionID(), TFileDependencyAction::kLastRun);
-    if (!kept.empty())
-      action.GetProject()->GetInfo().ActionPersistValue(action.GetOriginalActionID(), TFileDependencyAction::kLastRun, kept);
-    return dynamic_cast<TFileDependencyAction&>(action).GetLastRunDateTime();
+    return TFileDependencyAction::GetNewestLastRun(InformationOf(action), action.GetOriginalActionID());
   }
   static void WriteLastRun(TMwAction& action, TDateTime value) {
-    dynamic_cast<TFileDependencyAction&>(action).SetLastRunDateTime(value);
+    const std::string id = action.GetOriginalActionID();
+    TFileDependencyAction::SetAllLastRuns(action.GetProject()->GetInfo(), id, value);
     TMwProjectInfo information = InformationOf(action);
-    information.ActionPersistValue(action.GetOriginalActionID(), TFileDependencyAction::kLastRun, FloatToStr(value.Value));
+    TFileDependencyAction::SetAllLastRuns(information, id, value);
     information.Save();
   }
   TDateTime FLastRun;

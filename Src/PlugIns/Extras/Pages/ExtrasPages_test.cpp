@@ -39,11 +39,14 @@ TEST(FileDependencyPages, SetTheLastRunOnlyWhenTheyAreToldTo) {
   page.Change(page.Find("chkNotFound"), true);
   page.WriteActionData(*test.Action);
   EXPECT_EQ(lastRun(), "45000");
+  ofRun.ActionPersistValue(test.Action->GetOriginalActionID(), "LastRun.1", "45001");  // of one list of files
+  ofRun.Save();
   TPropertyPage& again = test.Show("TDependencyDateFrame");
   EXPECT_NE(again.Find("lblLastRun").Caption.find("2023"), std::string::npos) << again.Find("lblLastRun").Caption;
   again.Press(again.Find("btnReset"));
   again.WriteActionData(*test.Action);
   EXPECT_EQ(lastRun(), "38353");
+  EXPECT_EQ(information().ActionGetNames(test.Action->GetOriginalActionID()).size(), 1u) << "it holds for all lists";
 }
 
 }  // namespace

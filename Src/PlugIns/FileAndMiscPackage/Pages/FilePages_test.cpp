@@ -120,7 +120,7 @@ TEST(FilePages, FollowWhatIsChosen) {
       {"TDiskInfoAction", "TDiskFreeSpaceFrame", "rbDriveLetterVariable", true, "cbDrive", "locked"},
       {"TRunProgramAction", "TRunProgramFrame", "chkWaitFor", false, "txtSuccess", "locked"},
       {"TRunProgramAction", "TRunProgramFrame", "chkWaitFor", false, "chkLogOutput", "False"},
-      {"TRunProgramAction", "TRunProgramFrame", "txtParams", "-a\n-b", "txtParams", "-a -b"},
+      {"TRunProgramAction", "TRunProgramFrame", "txtParams", "-a\n-b", "txtParams", "-a\n-b"},
       {"TRunProgramAction", "TRunProgramFrame", "cboCodePage", 2, "txtCustomCodePage", "hidden"},
       {"TRunProgramAction", "TRunProgramFrame", "cboCodePage", 3, "txtCustomCodePage", "usable"},
       {"TMwIfCOMClassRegistered", "TMwIfCOMClassRegFrame", "txtClassID", "no GUID", "lblWarning", "usable"},

@@ -108,16 +108,18 @@ void TFTPConnectObject::DeleteDir(const std::string& path, bool recursive) {
   const auto entries = Client().List(&isWhole);
   const auto entry = std::find_if(entries.begin(), entries.end(), [&](const TFtpEntry& e) { return e.Name == name; });
   if (entry == entries.end() && !isWhole) throw Exception("The server doesn't show whether this is a folder or a link: " + top);
-  entry != entries.end() && entry->Kind == TFtpEntry::Link ? Client().DeleteFile(top) : DeleteContents(top);
+  entry != entries.end() && entry->Kind == TFtpEntry::Link
+      ? Client().DeleteFile(top)
+      : DeleteContents(top, entry != entries.end() && entry->Kind == TFtpEntry::Folder);
 }
 
 // By full paths only: where a link has led once, ".." is another folder.
-void TFTPConnectObject::DeleteContents(const std::string& path) {
+void TFTPConnectObject::DeleteContents(const std::string& path, bool isFolder) {
   const auto log = [this](const char* text, const std::string& name) {
     if (OnMessage) OnMessage(std::string(text) + " : " + name);
   };
   try {
-    Client().RemoveFolder(path);
+    isFolder ? Client().RemoveFolderOrLink(path) : Client().RemoveFolder(path);
     return log("Deleted directory", path);
   } catch (const EFtpReply&) {  // it isn't empty, or something else that the next steps tell
   }
@@ -129,7 +131,7 @@ void TFTPConnectObject::DeleteContents(const std::string& path) {
     for (const TFtpEntry& entry : Client().List(&isWhole, true)) {
       const std::string entryPath = JoinRemotePath(path, entry.Name);
       if (entry.Kind == TFtpEntry::Folder) {
-        DeleteContents(entryPath);
+        DeleteContents(entryPath, true);
         continue;
       }
       try {

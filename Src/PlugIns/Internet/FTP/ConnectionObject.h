@@ -56,7 +56,7 @@ class TFTPConnectObject : public INamedConnection {
 
  private:
   void Open(int timeoutSeconds);
-  void DeleteContents(const std::string& path);
+  void DeleteContents(const std::string& path, bool isFolder);
   void Log(const std::string& kind, const std::string& text) const;
   int64_t Receive(const std::string& source, const TFtpClient::TTarget& target, int64_t from, int64_t size);
 

@@ -134,6 +134,7 @@ std::optional<TFtpEntry> ParseFacts(const std::string& line) {
   const size_t blank = line.find(' ');
   if (blank == line.npos || line.find('=') > blank) return {};
   TFtpEntry entry;
+  bool isReadable = false;
   entry.Name = line.substr(blank + 1);
   for (const std::string& fact : Text::Split(line.substr(0, blank), ';')) {
     const size_t equals = fact.find('=');
@@ -144,9 +145,12 @@ std::optional<TFtpEntry> ParseFacts(const std::string& line) {
       const bool isLink = value.find("link") != value.npos;  // "OS.unix=slink:/target"
       entry.Kind = value == "file" ? TFtpEntry::File : value == "dir" ? TFtpEntry::Folder : isLink ? TFtpEntry::Link : TFtpEntry::Other;
     }
+    // A link that is shown as the folder to which it leads has the rights of a link still: nobody reads a folder as a file.
+    if (name == "perm") isReadable = value.find('r') != value.npos;
     if (name == "size") entry.Size = ParseNumber(value);
     if (name == "modify") entry.Modified = ParseTime(value);
   }
+  if (entry.Kind == TFtpEntry::Folder && isReadable) entry.Kind = TFtpEntry::Link;
   return entry;
 }
 
@@ -167,6 +171,18 @@ std::string TFtpReply::Text() const {
   if (Lines.empty()) return "The server gave no answer";
   return Lines.back().size() > 4 ? Lines.back().substr(4) : Lines.back();
 }
+
+std::string TFtpReply::Words() const {
+  std::string words;
+  for (const std::string& line : Lines) {
+    const bool hasCode = line.size() > 3 && Lines[0].compare(0, 3, line, 0, 3) == 0;
+    const std::string text(Text::Trim(hasCode ? line.substr(4) : line));
+    if (!text.empty()) words += (words.empty() ? "" : " ") + text;
+  }
+  return words.empty() ? Text() : words;
+}
+
+bool TFtpReply::IsNoFolder() const { return Text::Lower(Words()).find("not a directory") != std::string::npos; }
 
 TFtpClient::TFtpClient(TFtpSettings settings, TEvents events, int stopHandle)
     : FSettings(std::move(settings)), FEvents(std::move(events)), FStopHandle(stopHandle) {}
@@ -237,7 +253,12 @@ TFtpReply TFtpClient::Send(const std::string& command) {
 
 TFtpReply TFtpClient::SendToTheEnd(const std::string& command) {
   TFtpReply reply = Send(command);
-  while (reply.Code / 100 == 1) reply = ReadReply();
+  if (reply.Code == 150 || reply.Code == 125) {  // some servers would wait for ever for who takes it
+    TSocket none;
+    BreakOff(none);
+  } else {
+    while (reply.Code / 100 == 1) reply = ReadReply();
+  }
   return reply;
 }
 
@@ -361,6 +382,15 @@ void TFtpClient::Conclude(const std::function<void(TFtpClient& client)>& work) {
   pollfd stop{FStopHandle, POLLIN, 0};
   if (stop.fd >= 0 && poll(&stop, 1, 0) > 0) FControl.SetWaits({-1, FSettings.BreakOffTimeout});
   work(*this);
+}
+
+void TFtpClient::RemoveFolderOrLink(const std::string& path) {
+  try {
+    RemoveFolder(path);
+  } catch (const EFtpReply& e) {
+    if (!e.Reply.IsNoFolder()) throw;
+    DeleteFile(path);
+  }
 }
 
 void TFtpClient::Rename(const std::string& from, const std::string& to) {

@@ -14,11 +14,13 @@ struct TFtpReply {
   int Code = 0;
   std::vector<std::string> Lines;  // as the server sent them, codes included
   std::string Text() const;        // of the last line, without its code
+  std::string Words() const;       // of all lines
+  bool IsNoFolder() const;         // it says that something is none
 };
 
 // A command that the server refused. The connection stays as it was.
 struct EFtpReply : Exception {
-  explicit EFtpReply(const TFtpReply& reply) : Exception(reply.Text()), Reply(reply) {}
+  explicit EFtpReply(const TFtpReply& reply) : Exception(reply.Words()), Reply(reply) {}
   TFtpReply Reply;
 };
 
@@ -77,7 +79,7 @@ class TFtpClient {
 
   // Any command. A line break in it is refused, since what follows would be a command of its own.
   TFtpReply Send(const std::string& command);
-  TFtpReply SendToTheEnd(const std::string& command);       // waits for the final answer where the first one only announces it
+  TFtpReply SendToTheEnd(const std::string& command);       // the final answer; data that it announces isn't taken
   TFtpReply Require(const std::string& command, int code);  // a code, or with 2 or 3 all that begin so; raises EFtpReply
   bool Has(std::string_view feature) const { return FFeatures.contains(std::string(feature)); }
 
@@ -87,6 +89,7 @@ class TFtpClient {
   void ChangeUp() { Require("CDUP", 2); }
   void MakeFolder(const std::string& path) { Require("MKD " + path, 2); }
   void RemoveFolder(const std::string& path) { Require("RMD " + path, 2); }
+  void RemoveFolderOrLink(const std::string& path);  // of what a list has called a folder
   void DeleteFile(const std::string& path) { Require("DELE " + path, 2); }
   void Rename(const std::string& from, const std::string& to);
   std::optional<int64_t> SizeOf(const std::string& path);        // nothing when the server names none

@@ -162,6 +162,17 @@ TEST_F(TFtpClientTest, CertificatesAreChecked) {
   EXPECT_THAT(Log, Not(HasSubstr("USER")));
 }
 
+TEST_F(TFtpClientTest, DataThatEndsWithoutAWordIsWholeWhenItsSizeIs) {
+  Start({"tls", "cut"});
+  Settings.Tls = TFtpSettings::ExplicitTls;
+  Settings.TlsSettings.AllowSelfSigned = true;
+  const std::string text(300'000, 'x');
+  WriteAll(Server->Files() + "/a", text);
+  EXPECT_EQ(Kinds(Connect().List()), "F a");
+  EXPECT_FALSE(Client->Shows("b"));  // nobody knows
+  EXPECT_EQ(Download("a"), text);
+}
+
 TEST_F(TFtpClientTest, AnArgumentIsNoFurtherCommand) {
   Start();
   WriteAll(Server->Files() + "/keep", "");

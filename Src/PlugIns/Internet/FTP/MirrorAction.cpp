@@ -113,7 +113,12 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   run.HasChecksums = CheckFileCRC && client.Has("XCRC");
   if (CheckFileCRC && !run.HasChecksums) LogWarning("CRC is not supported by this FTP Server.");
   std::string folder;
-  WarnOfSettings(run);
+  // In a file that no editor wrote, a folder or endings without their switch are meant to count. To delete is more than somebody has asked for.
+  run.HasRemoteDir = RemoteDirSwitch.value_or(!RemoteDir.empty());
+  run.HasFileSpec = FileSpecSwitch.value_or(!FileSpec.empty());
+  run.DeletesOrphans = DeleteOrphans && run.HasRemoteDir == SpecifyRemoteDir() && run.HasFileSpec == UseFileSpec();
+  for (const std::string& text : MissingSwitches()) LogWarning(text);
+  if (CheckFileDate && !MirrorDateTime) LogWarning("checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
   if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
   if (run.HasRemoteDir) client.ChangeFolder(folder);
   run.RemoteRoot = run.Connection.GetRemoteDir();
@@ -138,22 +143,24 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   return true;
 }
 
-// In a file that no editor wrote, a folder or endings without their switch are meant to count. To delete is more than somebody has asked for.
-void TFTPMirrorAction::WarnOfSettings(TRun& run) {
-  run.DeletesOrphans = DeleteOrphans;
-  const auto read = [&](const std::optional<bool>& isOn, const std::string& value, const char* name, const std::string& switchName) {
-    if (isOn.value_or(false) || value.empty()) return isOn.value_or(false);
-    if (isOn) {
-      LogWarning(std::string(name) + " doesn't count without " + switchName + " = true");
-      return false;
-    }
-    run.DeletesOrphans = false;
-    LogWarning(std::string(name) + " counts, but nothing is deleted as long as its switch is missing: write " + switchName + " = true");
-    return true;
+std::vector<std::string> TFTPMirrorAction::MissingSwitches() const {
+  std::vector<std::string> texts;
+  const auto add = [&](const std::optional<bool>& isOn, const std::string& value, const std::string& name, const std::string& switchName) {
+    if (value.empty() || isOn.value_or(false)) return;
+    texts.push_back(isOn ? name + " doesn't count without " + switchName + " = true"
+                         : name + " counts, but nothing is deleted as long as its switch is missing: write " + switchName + " = true");
   };
-  run.HasRemoteDir = read(RemoteDirSwitch, RemoteDir, "remotedir", "specifyremotedir");
-  run.HasFileSpec = read(FileSpecSwitch, FileSpec, "filespec", "usefilespec");
-  if (CheckFileDate && !MirrorDateTime) LogWarning("checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
+  add(RemoteDirSwitch, RemoteDir, "remotedir", "specifyremotedir");
+  add(FileSpecSwitch, FileSpec, "filespec", "usefilespec");
+  return texts;
+}
+
+std::vector<std::string> TFTPMirrorAction::GetDoubts() const {
+  std::vector<std::string> texts = MissingSwitches();
+  if (!CheckFileCRC && !CheckFileSize && !(CheckFileDate && MirrorDateTime)) {
+    texts.push_back("A mirror without checkfilesize, checkfilecrc or checkfiledate with mirrordatetime never sends a changed file again");
+  }
+  return texts;
 }
 
 // Where the server stores a name in another form, the file that was just sent looks like one that isn't here.
@@ -194,10 +201,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
   const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote, checkDate = CheckFileDate && MirrorDateTime;
   TLocalSide local(run.LocalRoot);
   TRemoteSide remote(run.Connection, run.RemoteRoot,
-                     {.ExactTimes = checkDate,
-                      .LocalNames = !isUpload,
-                      .Places = isUpload && run.DeletesOrphans,
-                      .OnList = [&](const std::string& folder) {
+                     {.ExactTimes = checkDate, .LocalNames = !isUpload, .OnList = [&](const std::string& folder) {
                         run.LastCommand = TClock::now();
                         if (LogFiles) LogInfo("Listing Files in [" + folder + "]");
                       }});
@@ -383,7 +387,7 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
     case TMirrorStep::DeleteFile: run.Connection.Client().DeleteFile(path); break;
     case TMirrorStep::DeleteFolder:
       run.Folders.Enter(run.RemoteRoot);  // nobody deletes the folder in which he is
-      run.Connection.Client().RemoveFolder(path);
+      run.Connection.Client().RemoveFolderOrLink(path);
       break;
   }
   if (LogFiles) LogInfo("Deleted remote orphan [" + path + "]");
@@ -427,33 +431,14 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
 
 // ---- Uploads and their retries ---------------------------------------------------------------------------------------------------------
 
-// What an upload that didn't end well has left on the server. What it hasn't touched is the good old file.
-class TFTPMirrorAction::TTrace {
- public:
-  TTrace(TFtpClient& client, std::string path, const std::optional<TMirrorEntry>& replaced) : FPath(std::move(path)) {
-    if (replaced) FBefore = replaced->Size;
-    else if (IsListedAsItIs(client, FileOps::NameOf(FPath))) FBefore = kMissing;
-    else FBefore = client.SizeOf(FPath).value_or(kMissing);
-  }
-  // Asks for the present size.
-  std::optional<int64_t> Look(TFtpClient& client) {
-    const auto now = client.SizeOf(FPath);
-    if (FBefore == kMissing || (now && FBefore != kUnknown && *now != FBefore)) FIsOurs = true;
-    return now;
-  }
-  bool IsOurs() const { return FIsOurs; }
-
- private:
-  static constexpr int64_t kUnknown = -1, kMissing = -2;
-  // Else the server may have the file, though its list doesn't show it, or not by this name.
-  static bool IsListedAsItIs(const TFtpClient& client, const std::string& name) {
-    const bool isPlain = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127; }) && !name.ends_with('.');
-    return isPlain && (!name.starts_with('.') || client.ShowsHidden());
-  }
-  const std::string FPath;
-  int64_t FBefore = kUnknown;
-  bool FIsOurs = false;
-};
+// The size that the server's file had before an upload. One that the list doesn't show, or not by this name, may be there all the same.
+static int64_t SizeBefore(TFtpClient& client, const std::string& path, const std::optional<TMirrorEntry>& replaced) {
+  if (replaced) return replaced->Size;
+  const std::string name = FileOps::NameOf(path);
+  const bool isPlain = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127; }) && !name.ends_with('.');
+  if (isPlain && (!name.starts_with('.') || client.ShowsHidden())) return TUploadTrace::kMissing;
+  return client.SizeOf(path).value_or(TUploadTrace::kMissing);
+}
 
 // False when the file has gone since the comparison.
 bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
@@ -462,7 +447,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   const int attempts = RetryOptions->Attempts();
   if (!FileOps::Exists(source)) return LogInfo("Gone meanwhile: " + source), false;
   const auto version = FileOps::LastWriteTime(source);
-  TTrace trace(run.Connection.Client(), target, step.Replaced);
+  TUploadTrace trace(target, SizeBefore(run.Connection.Client(), target, step.Replaced));
   int64_t from = 0;
   TFtpTransferState sent;  // by all attempts: what the server says of the file counts only for what they did to it
   for (int attempt = 1;; ++attempt) {
@@ -516,19 +501,10 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   }
 }
 
-// Half a file would count as one that is there.
-bool TFTPMirrorAction::DeleteHalf(TRun& run, const std::string& path, TTrace& trace) {
-  bool isLeft = true;
-  try {
-    run.Connection.Client().Conclude([&](TFtpClient& client) {
-      const bool isThere = trace.Look(client) || !client.Has("SIZE");
-      isLeft = isThere && trace.IsOurs();
-      if (isLeft) client.DeleteFile(path), isLeft = false;
-    });
-  } catch (const Exception&) {  // refused, or the server is gone
-  }
-  if (isLeft) LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
-  return !isLeft;
+bool TFTPMirrorAction::DeleteHalf(TRun& run, const std::string& path, TUploadTrace& trace) {
+  if (run.Connection.IsConnected() && trace.DeleteHalf(run.Connection.Client())) return true;
+  LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
+  return false;
 }
 
 bool TFTPMirrorAction::ReconnectForUpload(TRun& run, const std::string& prefix) {
@@ -606,10 +582,6 @@ bool TFTPMirrorAction::Validate(TMwActionValidationError& error) {
   if (SpecifyRemoteDir()) isValid &= Require(error, RemoteDir, "Remote Directory", "No remote directory specified.");
   if (UseFileSpec()) isValid &= Require(error, FileSpec, "Include Items", "Must provide at least one file extension to include.");
   if (const std::string fault = FaultyExclusion(*ExcludeList); !fault.empty()) isValid = false, error.AddError("Exclude List", fault);
-  if (!CheckFileCRC && !CheckFileSize && !(CheckFileDate && MirrorDateTime)) {
-    error.AddError("Overwrite Behaviour", "a file that is on both sides is never replaced, also when it changes: nothing is compared");
-    isValid = false;
-  }
   return isValid;
 }
 
@@ -652,8 +624,7 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
        "Recursive=Perform Recursive Mirror", "IncludeEmptyDirs=Mirror Empty Directories",
        "MirrorDateTime=Mirrors the date and time from one source to the other. Without this option typically the download date and time is "
        "used.",
-       "DeleteOrphans=Delete items from destination that do not exist in source; what is excluded counts as missing there",
-       "LogFiles=Log each file affected by mirror operation",
+       "DeleteOrphans=Delete items from destination that do not exist in source", "LogFiles=Log each file affected by mirror operation",
        "SkipSkewCheck=Disables the check for Server Time Skew which cannot be calculated if the user had read only access to FTP Server",
        "CheckFileCRC=Overwrite existing files if CRC doesn't match", "CheckFileSize=Overwrite existing files based on size",
        "CheckFileDate=Overwrite existing files if source file is newer",
@@ -674,14 +645,15 @@ const TClass& TFTPMirrorAction::Class() {
           .Help("moLocalToRemote sends files to the server, moRemoteToLocal fetches them")
       .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("The folder here; it must be there, also when files are fetched")
       .Published<&T::SpecifyRemoteDir, &T::SetSpecifyRemoteDir>("SpecifyRemoteDir").StoredIf<&T::HasRemoteDirSwitch>().Default(false)
-          .Help("Needed for remotedir. Otherwise the mirror works, and deletes, in the directory in which the connection is")
+          .Help("Belongs beside remotedir. Without both the mirror works, and deletes, in the directory in which the connection is")
       .Published<&T::RemoteDir>("RemoteDir")
-          .Help("The directory on the server; counts only with specifyremotedir = true").Needs("specifyremotedir")
+          .Help("The directory on the server; needs specifyremotedir = true")
       .Published<&T::Recursive>("Recursive").Default(false).Help("With all folders below; otherwise only the files of the folder itself")
       .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Default(false)
       .Published<&T::MirrorDateTime>("MirrorDateTime").Default(false)
           .Help("Give each file the date that it has at the source; needed for checkfiledate")
       .Published<&T::DeleteOrphans>("DeleteOrphans").Default(false)
+          .Help("Delete what the source doesn't have; what is excluded counts as missing there")
       .Published<&T::LogFiles>("LogFiles").Default(false)
       .Published<&T::CheckFileCRC>("CheckFileCRC").Default(false)
           .Help("Send a file again when its checksum differs; only for servers that know XCRC")
@@ -691,8 +663,8 @@ const TClass& TFTPMirrorAction::Class() {
       .Published<&T::UseFileSpec, &T::SetUseFileSpec>("UseFileSpec").StoredIf<&T::HasFileSpecSwitch>().Default(false)
           .Help("Only mirror files with the endings in filespec")
       .Published<&T::FileSpec>("FileSpec")
-          .Help("Endings with commas between them, such as .html,.css; counts only with usefilespec = true").Needs("usefilespec")
-      .Published<&T::ExcludeList>("ExcludeList").Help("One a line: File Name=.env, File Mask=*.bak or RegEx=...")
+          .Help("Endings with commas between them, such as .html,.css; needs usefilespec = true")
+      .Published<&T::ExcludeList>("ExcludeList").Help("One a line: File Name=.env, File Mask=*.bak or RegEx=/log/. With deleteorphans they are deleted on the other side")
       .Published<&T::LogExcludedFiles>("LogExcludedFiles").Default(false)
       .Published<&T::SkipSkewCheck>("SkipSkewCheck").Default(false)
       .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS").Default(2000)

@@ -1,8 +1,10 @@
 #pragma once
 #include "Core/Process/TimeoutMonitorThread.h"
+#include "Core/ProjectCheck.h"
 #include "PlugIns/Internet/FTP/BaseAction.h"
 #include "PlugIns/Internet/FTP/MirrorOptions.h"
 #include "PlugIns/Internet/FTP/MirrorSides.h"
+#include "PlugIns/Internet/FTP/UploadTrace.h"
 
 namespace Brantex {
 
@@ -12,12 +14,13 @@ enum class TFTPMirrorOperation { moLocalToRemote, moRemoteToLocal };
 CORVANE_ENUM(TFTPMirrorOperation, "moLocalToRemote", "moRemoteToLocal")
 
 // Makes a folder on a server like one of this machine, or the other way round.
-class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
+class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TFTPMirrorAction)
   std::string GetFormattedDescription() override;
   bool Validate(TMwActionValidationError& error) override;
   void Loaded() override;
+  std::vector<std::string> GetDoubts() const override;
   void GetPropertyAlias(TStrings& list) override;
   void GetPropertyHelp(TStrings& list) override;
   void GetChildren(const TSerializeChildProc& proc) override;
@@ -61,9 +64,8 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
   void CarryUp(TRun& run, const TMirrorStep& step);
   void CarryDown(TRun& run, const TMirrorStep& step);
   bool Upload(TRun& run, const TMirrorStep& step);
-  class TTrace;
-  bool DeleteHalf(TRun& run, const std::string& path, TTrace& trace);
-  void WarnOfSettings(TRun& run);
+  bool DeleteHalf(TRun& run, const std::string& path, TUploadTrace& trace);
+  std::vector<std::string> MissingSwitches() const;
   bool KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder);
   bool ReconnectForUpload(TRun& run, const std::string& prefix);
   void SetRemoteDate(TRun& run, const std::string& path, int64_t time);

@@ -53,7 +53,7 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
   FRules.GoOn();
   const auto byName = [](const TMirrorEntry& a, const TMirrorEntry& b) { return a.Name < b.Name; };
   std::vector<TMirrorEntry> from = FSource.List(source), to;
-  if (folder.Exists) to = FTarget.List(target), folder.IsSafe = folder.IsSafe && !FTarget.IsElsewhere();
+  if (folder.Exists) to = FTarget.List(target);
   std::sort(from.begin(), from.end(), byName);
   std::sort(to.begin(), to.end(), byName);
   std::vector<bool> isPaired;
@@ -80,7 +80,8 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
       }
     }
   }
-  if (!FOptions.DeleteOrphans || !folder.IsSafe) return;
+  const bool hasOrphans = std::ranges::find(isPaired, false) != isPaired.end();
+  if (!FOptions.DeleteOrphans || !folder.IsSafe || !hasOrphans || FTarget.PlaceOf(target, false) != IMirrorSide::Here) return;
   for (size_t i = 0; i < to.size(); ++i) {
     if (isPaired[i] || (to[i].Kind == TMirrorEntry::Folder && !FOptions.Recursive)) continue;
     const std::string path = Join(target, to[i].Name);
@@ -138,7 +139,9 @@ void TMirrorPlan::Delete(const std::optional<std::string>& folder, const std::st
   bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink;
   if (isFolder) {
     const std::vector<TMirrorEntry> children = FTarget.ListToDelete(target);
-    isFolder = !FTarget.IsElsewhere();
+    const auto place = children.empty() ? IMirrorSide::Here : FTarget.PlaceOf(target, true);
+    if (place == IMirrorSide::Gone) return;
+    isFolder = place == IMirrorSide::Here;
     for (const TMirrorEntry& child : children) {
       if (isFolder) Delete(folder, Join(target, child.Name), child, steps);
     }
@@ -147,7 +150,8 @@ void TMirrorPlan::Delete(const std::optional<std::string>& folder, const std::st
 }
 
 void TMirrorPlan::MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe) {
-  if (!FOptions.DeleteOrphans || !FOptions.Recursive || !isSafe) {
+  const std::string folder = target.substr(0, target.find_last_of('/') == target.npos ? 0 : target.find_last_of('/'));
+  if (!FOptions.DeleteOrphans || !FOptions.Recursive || !isSafe || FTarget.PlaceOf(folder, false) != IMirrorSide::Here) {
     throw Exception("One is a folder, the other a file or a link: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
   }
   Delete({}, target, there, FSteps);

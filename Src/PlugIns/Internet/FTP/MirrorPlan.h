@@ -24,7 +24,9 @@ class IMirrorSide {
   virtual std::vector<TMirrorEntry> List(const std::string& folder) = 0;                              // raises when it can't see all
   virtual std::vector<TMirrorEntry> ListToDelete(const std::string& folder) { return List(folder); }  // all that keeps it from being empty
   virtual bool Shows(const std::string& /*name*/) { return true; }  // whether the last list would have it, if it were there
-  virtual bool IsElsewhere() { return false; }  // a link leads to the folder of the last list, though it was shown as one
+  // Whether a link leads to what the lists call a folder. Asked for one in which something is to be deleted, or that is to go itself.
+  enum TPlace { Here, Elsewhere, Gone };
+  virtual TPlace PlaceOf(const std::string& /*folder*/, bool /*isToGo*/) { return Here; }
   virtual std::optional<uint32_t> Checksum(const std::string& path) = 0;
   virtual std::string FullPath(const std::string& path) const = 0;  // for people
 };

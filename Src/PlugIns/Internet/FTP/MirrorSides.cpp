@@ -10,9 +10,15 @@ namespace Brantex {
 
 bool LeadsUp(const std::string& path) {
   std::error_code error;
-  const auto target = std::filesystem::canonical(path, error),
-             folder = std::filesystem::canonical(std::filesystem::path(path).parent_path(), error);
-  return error || (folder.string() + "/").starts_with(target.string() + (target == "/" ? "" : "/"));
+  const auto target = std::filesystem::canonical(path, error);
+  if (error) return true;
+  // Two links may lead to each other's folder: then it is on the way here, though not above.
+  for (auto folder = std::filesystem::path(path).parent_path(); !folder.empty(); folder = folder.parent_path()) {
+    const std::string place = std::filesystem::canonical(folder, error).string() + "/";
+    if (error || place.starts_with(target.string() + (target == "/" ? "" : "/"))) return true;
+    if (folder == folder.root_path()) break;
+  }
+  return false;
 }
 
 std::vector<TMirrorEntry> TLocalSide::List(const std::string& folder) {
@@ -49,12 +55,25 @@ static bool IsSamePlace(std::string shown, std::string path) {
   return Text::Same(shown, path);
 }
 
+// Some servers show links to folders as folders. Most of them name the real folder to who has entered, others only refuse to remove the link as
+// one. That is tried on what is to go: a folder in which something is stays anyway.
+TRemoteSide::TPlace TRemoteSide::PlaceOf(const std::string& folder, bool isToGo) {
+  if (folder.empty()) return Here;
+  const std::string path = FullPath(folder);
+  TFtpClient& client = FConnection.Client();
+  client.ChangeFolder(path);
+  if (!IsSamePlace(client.CurrentFolder(), path)) return Elsewhere;
+  if (!isToGo) return Here;
+  client.ChangeFolder(FRoot);
+  const TFtpReply reply = client.Send("RMD " + path);
+  return reply.Code / 100 == 2 ? Gone : reply.IsNoFolder() ? Elsewhere : Here;
+}
+
 std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool withDeadLinks) {
   const std::string path = FullPath(folder);
   TFtpClient& client = FConnection.Client();
   if (FNeeds.OnList) FNeeds.OnList(path);
   client.ChangeFolder(path);
-  if (FNeeds.Places) FIsElsewhere = !IsSamePlace(client.CurrentFolder(), path);
   std::vector<TMirrorEntry> entries;
   bool isWhole = true;  // a file that isn't shown is sent once more, but one that isn't shown must not be deleted here
   for (const TFtpEntry& item : client.List(FNeeds.LocalNames ? nullptr : &isWhole, withDeadLinks)) {

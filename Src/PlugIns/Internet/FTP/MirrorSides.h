@@ -23,7 +23,6 @@ class TRemoteSide : public IMirrorSide {
   struct TNeeds {
     bool ExactTimes = false;  // one question more for each file where the server's list has them only roughly
     bool LocalNames = false;  // the files are to come to this machine
-    bool Places = false;      // one question more for each folder: some servers call a link to a folder a folder in every list
     std::function<void(const std::string& folder)> OnList;
   };
   TRemoteSide(TFTPConnectObject& connection, std::string root, TNeeds needs)
@@ -31,7 +30,7 @@ class TRemoteSide : public IMirrorSide {
   std::vector<TMirrorEntry> List(const std::string& folder) override { return Entries(folder, false); }
   std::vector<TMirrorEntry> ListToDelete(const std::string& folder) override { return Entries(folder, true); }
   bool Shows(const std::string& name) override { return FConnection.Client().Shows(name); }
-  bool IsElsewhere() override { return FIsElsewhere; }
+  TPlace PlaceOf(const std::string& folder, bool isToGo) override;
   std::optional<uint32_t> Checksum(const std::string& path) override;
   std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
 
@@ -42,7 +41,6 @@ class TRemoteSide : public IMirrorSide {
   TFTPConnectObject& FConnection;
   const std::string FRoot;
   const TNeeds FNeeds;
-  bool FIsElsewhere = false;
 };
 
 }  // namespace Brantex

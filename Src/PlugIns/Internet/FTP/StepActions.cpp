@@ -148,6 +148,7 @@ bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
     }
     const std::string response = "Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n");
     reply.Code < 400 || !expected.empty() ? LogInfo(response) : LogWarning(response);
+    if (reply.Code / 100 == 1) LogWarning("There was more than an answer, which only FTP List Directory, Download and Upload take.");
     const std::string name = Text::Upper(command.substr(0, command.find(' ')));
     if (name == "CWD" || name == "CDUP") connection.RememberFolder();
     return true;
@@ -325,7 +326,7 @@ const TClass& TFTPSendCMDAction::Class() {
       .Summary("Sends any command to an FTP server.")
       .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as \"SITE CHMOD 644 index.html\"")
       .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code")
-          .Help("The one code that counts as success, such as 200. Empty: any answer does, a refusal, too");
+          .Help("The one code that counts as success, such as 200. Empty: any answer does; a refusal is a warning");
   return info;
 }
 

@@ -7,6 +7,7 @@
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "PlugIns/Internet/FTP/MirrorSides.h"
+#include "PlugIns/Internet/FTP/UploadTrace.h"
 
 namespace Brantex {
 
@@ -191,13 +192,25 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
     const auto start = std::chrono::steady_clock::now();
     const size_t slash = path.rfind('/');
     folders.Enter(path.substr(0, std::max<size_t>(slash, 1)));
-    try {
-      connection.UploadFile(item.Path, InCurrentFolder(path.substr(slash + 1)));
-    } catch (const EStopped&) {
+    constexpr int64_t kLarge = 1 << 20;  // only such a one is likely to be broken off, and worth a question before
+    TFtpClient& client = connection.Client();
+    TUploadTrace trace(path, item.Size > kLarge ? client.SizeOf(path).value_or(TUploadTrace::kMissing) : TUploadTrace::kUnknown);
+    TFtpTransferState state;
+    const auto end = [&] {
+      if (!state.HasBegun || (connection.IsConnected() && trace.DeleteHalf(client))) return;
       LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
+    };
+    try {
+      connection.UploadFile(item.Path, InCurrentFolder(path.substr(slash + 1)), 0, &state);
+    } catch (const EStopped&) {
+      end();
       throw;
     } catch (const Exception& e) {
-      throw Exception("[" + path + "]: " + e.Message());
+      const bool isWhole = state.SentAll && connection.IsConnected() && trace.Look(client) == item.Size && trace.IsOurs();
+      if (!isWhole) {  // some servers complain after the last byte
+        end();
+        throw Exception("[" + path + "]: " + e.Message());
+      }
     }
     const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
     LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");

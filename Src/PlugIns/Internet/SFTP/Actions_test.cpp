@@ -266,6 +266,13 @@ sftp.file.download connectionname=srv localfile=%PROJECTDIR%/file remotefile=/lo
   EXPECT_EQ(ReadAll(Folder / "file"), "old");
 }
 
+TEST_F(TSftpTest, AnUploadCountsOnlyWhenItsLastAnswerIsGood) {
+  TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
+  Write("file", "new");
+  EXPECT_THAT(LogOf(server, "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/file destinationfile=/full"),
+              AllOf(Not(HasSubstr("Uploaded")), EndsWith("failed")));
+}
+
 TEST_F(TSftpTest, AStopEndsTheWaitForAServer) {
   TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
   Write("file", "old");
@@ -315,7 +322,7 @@ Exists already, left as it is : HERE/there
 > make
 ! Error : Create Directory failed : No such file
 > link
-? Exists already, left as it is : HERE/there/file (no link)
+? Exists already, left as it is : HERE/there/file
 > link
 ! Symlink creation failed, possibly already exists
 > link

@@ -403,13 +403,10 @@ bool TSFTPConnectionObject::CreateSymLink(const std::string& linkPath, const std
   std::string target;
   try {
     target = Client().ReadLink(linkPath);
-  } catch (const ESftpError&) {  // it is no link
+  } catch (const ESftpError&) {  // it is no link, or the server doesn't tell
   }
   const bool isSame = target == targetPath;
-  Log("Exists already, left as it is : " + linkPath +
-          (isSame           ? ""
-           : target.empty() ? " (no link)"
-                            : " -> " + target),
+  Log("Exists already, left as it is : " + linkPath + (isSame || target.empty() ? "" : " -> " + target),
       isSame ? TStatusTag::Information : TStatusTag::Warning);
   return false;
 }

@@ -366,7 +366,10 @@ void TSftpClient::RemoveFile(const std::string& path) { Demand(kRemove, TWireWri
 void TSftpClient::Rename(const std::string& oldPath, const std::string& newPath, bool overwrite) {
   TWireWriter names;
   names.Bytes(oldPath).Bytes(newPath);
-  if (FVersion >= 5) return DemandNew(kRename, names.UInt32(overwrite ? uint32_t(kOverwrite | kAtomic) : 0).Get(), newPath);
+  if (FVersion >= 5) {
+    names.UInt32(overwrite ? uint32_t(kOverwrite | kAtomic) : 0);
+    return overwrite ? Demand(kRename, names.Get()) : DemandNew(kRename, names.Get(), newPath);
+  }
   if (overwrite && HasExtension("posix-rename@openssh.com")) {
     return Demand(kExtended, TWireWriter().Bytes("posix-rename@openssh.com").Raw(names.Get()).Get());
   }

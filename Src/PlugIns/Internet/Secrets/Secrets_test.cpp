@@ -116,6 +116,11 @@ TEST_F(TSecretsTest, AnAzureVaultIsOpenedByAClientSecret) {
       Calls(),
       HasSubstr("\ngrant_type=client_credentials&client_id=c1&scope=https%3A%2F%2Fvault.azure.net%2F.default&client_secret=a+b%2Bc\n"));
   EXPECT_THAT(Calls(), HasSubstr("\nauthorization: Bearer acce55\n"));
+  // The token goes nowhere else.
+  EXPECT_THAT(
+      Fetch(token + read + "302 https://box2.vault.azure.net/moved\nGET /moved 200 {\"value\":\"s3cret\"}", action, "clientsecret", "x"),
+      EndsWith("failed"));
+  EXPECT_THAT(FirstLines(), Not(HasSubstr("/moved")));
   // A server that quotes what it was sent, and one that hands out half of an answer.
   EXPECT_THAT(Fetch("POST /t1/oauth2/v2.0/token 400 bad client_secret=a+b%2Bc", action, "clientsecret", "a b+c"),
               EndsWith("! Error retrieving secret : Failed to acquire access token. HTTP 400: bad client_secret=****\nfailed"));
@@ -177,7 +182,7 @@ TEST_F(TSecretsTest, AwsCredentialsAreFoundWhereTheyUsuallyAre) {
   MakeCertificate();
   WriteAll(
       Folder / "credentials",
-      "[Work]\naws_access_key_id = WRONG\naws_secret_access_key = x\n[work]\naws_access_key_id = FILEKEY\naws_secret_access_key = f1le\n");
+      "[Work]\naws_access_key_id = WRONG\naws_secret_access_key = x\n[work] # home\naws_access_key_id: FILEKEY\naws_secret_access_key = f1le\n");
   WriteAll(Folder / "config", "[profile work]\nregion = eu-west-1\n");
   Variables["AWS_SHARED_CREDENTIALS_FILE"] = Folder / "credentials";
   Variables["AWS_CONFIG_FILE"] = Folder / "config";
@@ -201,12 +206,19 @@ TEST_F(TSecretsTest, TheRoleOfAMachineOpensAws) {
   const std::string roles = "GET /latest/meta-data/iam/security-credentials/";
   AwsEndpoints().Metadata = Server.Address();
   Variables["http_proxy"] = Server.Address();
-  EXPECT_THAT(Fetch("PUT /latest/api/token 200 meta\n" + roles + " 200 role\n" + roles +
-                        "role 200 {\"AccessKeyId\":\"ROLEKEY\",\"SecretAccessKey\":\"r0le\",\"Token\":\"sess10n\"}\nPOST / 500 sess10n",
-                    "action.aws.secretsmanager.getsecret authtype=EC2InstanceRole region=eu-west-1 secretname=a variablename=V"),
+  const std::string answers =
+      "PUT /latest/api/token 200 meta\n" + roles + " 200 role\n" + roles +
+      "role 200 {\"AccessKeyId\":\"ROLEKEY\",\"SecretAccessKey\":\"r0le\",\"Token\":\"sess10n\"}\nPOST / 500 sess10n";
+  EXPECT_THAT(Fetch(answers, "action.aws.secretsmanager.getsecret authtype=EC2InstanceRole region=eu-west-1 secretname=a variablename=V"),
               EndsWith("! Error retrieving secret : Failed to retrieve secret \"a\". HTTP 500: ****\nfailed"));
   EXPECT_THAT(Calls(), HasSubstr("SignedHeaders=host;x-amz-date;x-amz-security-token;x-amz-target"));
   EXPECT_THAT(Calls(), HasSubstr("\nx-aws-ec2-metadata-token: meta\n"));
+  Variables["AWS_SHARED_CREDENTIALS_FILE"] = Variables["AWS_CONFIG_FILE"] = Folder / "none";
+  EXPECT_THAT(
+      Fetch(answers,
+            "action.aws.secretsmanager.getsecret authtype=DefaultCredentials profile=wrok region=EU-West-1 secretname=a variablename=V"),
+      HasSubstr("? There is no profile \"wrok\""));
+  EXPECT_THAT(Calls(), HasSubstr("/eu-west-1/secretsmanager/"));
 }
 
 }  // namespace Brantex

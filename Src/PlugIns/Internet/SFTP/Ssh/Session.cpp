@@ -97,8 +97,8 @@ class TSession : public TSshSession {
   ssh_session_struct* FSession = nullptr;
   ssh_channel_struct* FChannel = nullptr;
   std::string FBanner;
-  std::string FEarly;  // what came while nobody received
-  std::vector<char> FBlock;
+  std::string FEarly;              // what came while nobody received
+  std::unique_ptr<char[]> FBlock;  // for what comes next
 };
 
 void TSession::Fail(const std::string& what) const {
@@ -109,6 +109,7 @@ void TSession::Fail(const std::string& what) const {
 // Some work takes a server long. One that is still there answers the question for it.
 void TSession::Wait() {
   auto hasCome = [&](TDeadline deadline) {
+    if (ssh_get_fd(FSession) < 0) Fail("The connection was lost");  // the library has closed it, and a wait would see nothing of that
     const short sending = ssh_get_poll_flags(FSession) & SSH_WRITE_PENDING ? POLLOUT : 0;
     return WaitForSocket(ssh_get_fd(FSession), POLLIN | sending, FStopHandle, deadline);
   };
@@ -242,9 +243,10 @@ void TSession::Disconnect() {
 // What has come, at most a block of it: the number of bytes, negative when nothing will come any more. The library lets a server send ahead only
 // as much as it is asked for here.
 int TSession::Take(std::string& to) {
-  if (FBlock.empty()) FBlock.resize(8 << 20);
-  const int count = FChannel ? ssh_channel_read_timeout(FChannel, FBlock.data(), uint32_t(FBlock.size()), 0, 0) : SSH_ERROR;
-  if (count > 0) to.append(FBlock.data(), size_t(count));
+  constexpr uint32_t kSize = 8 << 20;
+  if (!FBlock) FBlock = std::make_unique_for_overwrite<char[]>(kSize);
+  const int count = FChannel ? ssh_channel_read_timeout(FChannel, FBlock.get(), kSize, 0, 0) : SSH_ERROR;
+  if (count > 0) to.append(FBlock.get(), size_t(count));
   if (count != 0) return count;
   return ssh_is_connected(FSession) && ssh_channel_is_open(FChannel) && !ssh_channel_is_eof(FChannel) ? 0 : SSH_ERROR;
 }

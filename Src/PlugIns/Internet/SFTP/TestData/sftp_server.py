@@ -37,4 +37,5 @@ while True:
         elif offset >= 9: status(request, 1)
         else: send(103, request + text(b"new bytes"[offset:offset + 4] if path == b"/short" else b"new bytes"))
     elif kind in (7, 17): send(105, request + FILE)
-    else: status(request, 0 if kind == 4 else 4)
+    elif kind in (4, 6): status(request, 4 if kind == 4 and b"full" in path else 0)  # a disk that is found to be full at the end
+    else: status(request, 4)

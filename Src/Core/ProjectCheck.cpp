@@ -42,6 +42,9 @@ class TProjectCheck::TChecker {
       CheckScripts(FActions[FNext]);
       CheckBranches(FActions[FNext]);
       CheckUse(FActions[FNext]);
+      CheckFailures(FActions[FNext]);
+      CheckPlace(FActions[FNext]);
+      CheckPaths(FActions[FNext]);
     }
     return true;
   }
@@ -202,6 +205,71 @@ class TProjectCheck::TChecker {
       else if (const std::string why = WhyUnused(*action, *property); !why.empty())
         Warn(type.Name + "." + name, action, name, "is set but not used: " + why);
     }
+  }
+
+  // Settings that seem to hold for what lies below, too.
+  void CheckFailures(const PAction& action) {
+    const bool isTry = action->GetActionType() == TMwActionType::atTryAction,
+               hasChildren = action->GetFirstExecutableChildAction() != nullptr;
+    if (action->GetIgnoreFailure() && !action->GetCanIgnoreFailure() && !action->IsComment())
+      Warn("ignorefailure", action, "ignorefailure", "does nothing here: failures go to a Try around it");
+    else if (action->GetIgnoreFailure() && hasChildren)
+      Warn("ignorefailure below", action, "ignorefailure", "holds for the action alone: its children's failures go to a Try");
+    if (action->GetMaxRetryAttempts() > 0 && hasChildren && !isTry)
+      Warn("maxretryattempts", action, "maxretryattempts", "holds for the action alone: its children's failures go to a Try");
+  }
+
+  // What would only fail when the run comes to it.
+  void CheckPlace(const PAction& action) {
+    using enum TMwActionType;
+    const TMwActionType type = action->GetActionType();
+    const PAction parent = action->GetParent();
+    const TMwActionType outer = parent ? parent->GetActionType() : atStandardAction;
+    if (outer == atSwitchAction && type != atCaseAction && type != atElseAction && !action->IsComment())
+      Add(action, {}, "Only Case or Else Actions may be child actions of the Switch Action");
+    if (outer == atAsyncAction && ((type >= atTryAction && type <= atEndAction) || type == atElseAction || type == atExitActionListAction))
+      Add(action, {}, "Action : " + action->GetDescription() + " - cannot be an immediate child of an async group!");
+    else if (type == atCaseAction && outer != atSwitchAction) Add(action, {}, "Case: Parent Action not Switch Action!");
+    else if (type == atExitLoop && !IsInLoop(*action))
+      Add(action, {}, "No loop found.. the Exit Loop action must be inside a loop or iterator.");
+    else if (type == atElseAction && outer != atSwitchAction && !HasDecisionBefore(*action))
+      Add(action, {}, "Else: Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+  }
+
+  // From a timer or a service another folder may be meant than from a terminal.
+  void CheckPaths(const PAction& action) {
+    static constexpr std::string_view writing[] = {
+        "TCleanDirectoryAction", "TConcatAction",         "TCopyFilesAction",        "TCreateDirectoryAction",   "TDeleteDirectoryAction",
+        "TDeleteFilesAction",    "TMoveFilesAction",      "TMwCreateTextFileAction", "TMwFileSetCopyMoveAction", "TMwMoveDirectoryAction",
+        "TMwRobocopyCopyAction", "TMwRobocopyMoveAction", "TMwRobocopyMirrorAction", "TMwWriteToTextFileAction", "TMwXCopyAction",
+        "TRenameDirAction",      "TWriteIniFileAction"};
+    const TClass& type = action->ClassType();
+    if (std::ranges::find(writing, type.Name) == std::end(writing)) return;
+    for (const TProperty* property : type.Properties()) {
+      if (property->Type.Names != TNameKind::File && property->Type.Names != TNameKind::Folder) continue;
+      const std::string path(Text::Trim(GetPropAsString(*action, *property)));
+      const bool isRelative =
+          !path.empty() && std::string_view("/\\%$~\"").find(path[0]) == std::string_view::npos && path.find(':') == path.npos;
+      if (!isRelative) continue;
+      Warn("relative paths", action, Text::Lower(property->Name),
+           "is a relative path, which counts from where the run is started: %PROJECTDIR%/" + path + " lies beside the project");
+      return;
+    }
+  }
+
+  static bool IsInLoop(const TMwAction& action) {
+    for (PAction parent = action.GetParent(); parent; parent = parent->GetParent()) {
+      const auto loop = dynamic_cast<IMwIteratorAction*>(parent.get());
+      if (loop && loop->IsLoopAction()) return true;
+    }
+    return false;
+  }
+
+  static bool HasDecisionBefore(const TMwAction& action) {
+    PAction previous = action.GetPrevSibling();
+    while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction))
+      previous = previous->GetPrevSibling();
+    return previous != nullptr;
   }
 
   // An editor asks after each change, and most scripts stay as they were.

@@ -57,6 +57,7 @@ TRuntimePage::TRuntimePage() : TPropertyPage("Runtime") {
   Check("chkIgnoreFailure", "Go on as if it had succeeded", "IgnoreFailure");
   Spin("spnRetries", "Further tries", "MaxRetryAttempts").Range(0, 1000000);
   Spin("spnRetryPause", "Pause between them", "RetryPauseInterval").Range(0, 18000000).WithUnit("ms").Beside();
+  Note("lblChildren", "Its children's failures go to a Try.");
   Heading("Afterwards");
   Spin("spnPause", "Pause", "PauseInterval").Range(0, 18000000).WithUnit("ms");
   Heading("Run as another user");
@@ -83,6 +84,7 @@ void TRuntimePage::ReadActionData(TMwAction& action) {
   for (TControl& control : Controls()) {
     if (!control.Bindings.empty()) control.Visible = hidden.IndexOf(control.Bindings[0].Property) < 0;
   }
+  Find("lblChildren").Visible = action.GetHasChildActions() && action.GetActionType() != TMwActionType::atTryAction;
   TControl& user = Find("txtUser");
   for (TControl& control : Controls()) {
     if (control.Caption == "Run as another user") control.Visible = user.IsShown();

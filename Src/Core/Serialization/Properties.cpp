@@ -141,11 +141,6 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
   TReadingProblems::AddWarning(GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known));
 }
 
-void TReadingForEditor::NoteUnfit(const std::string& problem) {
-  TReadingProblems::AddError(problem);
-  if (reading) reading->Lost.push_back(problem);
-}
-
 void TReadingForEditor::NoteUnreadable(const std::string& property) {
   TReadingProblems::AddWarning(
       Text::Lower(property) +

@@ -40,7 +40,6 @@ class TReadingForEditor {
   // Called by the readers; nothing happens outside an editor.
   static void NoteHeld(TSerializableObject& object, const TProperty& property);
   static void NoteUnknown(const TSerializableObject& object, std::string_view property);
-  static void NoteUnfit(const std::string& problem);        // a value that its property can't take
   static void NoteUnreadable(const std::string& property);  // a secret that can't be decrypted
 };
 

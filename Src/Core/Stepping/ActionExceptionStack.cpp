@@ -65,10 +65,10 @@ PAction TMwExceptionFrame::NextPart() const {
   return nullptr;
 }
 
-PAction TMwExceptionFrame::HandleException(const std::string& errorActionDescription, const std::string& errors) {
+PAction TMwExceptionFrame::HandleException(const std::string& errorActionDescription, const std::string& errors, bool isFatal) {
   FExceptionOccurred = true;
   if (FCurrentBlock == TMwExceptionBlockType::ebNone) return nullptr;
-  if (FCurrentBlock == TMwExceptionBlockType::ebTry && FCatchAction) {
+  if (FCurrentBlock == TMwExceptionBlockType::ebTry && FCatchAction && !isFatal) {
     if (auto catchAction = Supports<IMwCatchAction>(FCatchAction)) {
       catchAction->SetErrors(errorActionDescription, errors);
       catchAction->SetException(true);

@@ -22,12 +22,13 @@ class TMwExceptionFrame {
 
   void StartBlock(const PAction& action);  // the run enters the Try, its Catch or its Finally
   // The part where the run goes on after a failure, a stop or an exit inside the block; null leaves the block at once.
-  PAction HandleException(const std::string& errorActionDescription, const std::string& errors);
+  PAction HandleException(const std::string& errorActionDescription, const std::string& errors, bool isFatal);
   PAction HandleStopBuild(bool runResult);
   PAction HandleAction_ExitActionList();
   PAction HandleExitLoop(const PAction& loop);
 
   TRunOutcome Failure;   // the one that the End passes on
+  bool IsFatal = false;  // no Catch takes that
   uint32_t Retries = 0;  // kept here because a reset of the list clears the count of the Try
 
  private:

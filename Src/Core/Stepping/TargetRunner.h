@@ -105,7 +105,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void FollowFlowControl(TStep& step);
   void StepAction_End(TStep& step);
   void ChooseNextAction(TStep& step);
-  PAction HandleAction_RaiseException();
+  PAction HandleAction_RaiseException(bool isFatal);
   PAction HandleAction_StopBuild(bool runResult);
   PAction HandleAction_ExitActionList();
   PAction HandleExitLoop(const PAction& loop);

@@ -85,6 +85,7 @@ void TTargetRunner::StepAction_End(TStep& step) {
   const bool exits = TopFrame()->GetExitOccurred();
   const PAction leftLoop = TopFrame()->GetLeftLoop();
   const TRunOutcome failure = std::move(TopFrame()->Failure);
+  const bool isFatal = FExceptionOccurred && TopFrame()->IsFatal;
   FFrames.pop_back();
   step.Handled = true;
   if (FOutcome.BuildStopped) {
@@ -93,7 +94,7 @@ void TTargetRunner::StepAction_End(TStep& step) {
     step.Result = FNextAction || FOutcome.BuildStoppedResult;
   } else if (FExceptionOccurred || !step.Result) {
     if (FExceptionOccurred) FOutcome.TakeFailure(failure);
-    SetNextAction(HandleAction_RaiseException());
+    SetNextAction(HandleAction_RaiseException(isFatal));
     step.Result = FNextAction != nullptr;
   } else if (exits) {
     SetNextAction(HandleAction_ExitActionList());
@@ -118,10 +119,10 @@ PAction TTargetRunner::UnwindTryBlocks(const std::function<PAction(TMwExceptionF
   return nullptr;
 }
 
-// The failure that FOutcome names goes to the open Try blocks.
-PAction TTargetRunner::HandleAction_RaiseException() {
+// The failure that FOutcome names goes to the open Try blocks. A fatal one ends the list: only their Finally blocks still run.
+PAction TTargetRunner::HandleAction_RaiseException(bool isFatal) {
   FExceptionOccurred = FBreaksOff = true;
-  if (TMwExceptionFrame* frame = TopFrame()) {
+  if (TMwExceptionFrame* frame = isFatal ? nullptr : TopFrame()) {
     const PAction& tryAction = frame->GetTryAction();
     // Only the protected block is tried again: when the Finally fails, the block has long succeeded.
     if (frame->GetCurrentBlock() == TMwExceptionBlockType::ebTry && frame->Retries < tryAction->GetMaxRetryAttempts()) {
@@ -134,7 +135,8 @@ PAction TTargetRunner::HandleAction_RaiseException() {
     // A clean-up that fails after its block did is no news: what began it counts.
     if (frame.GetCurrentBlock() == TMwExceptionBlockType::ebFinally && frame.ExceptionOccurred()) FOutcome.TakeFailure(frame.Failure);
     frame.Failure = FOutcome;  // what the Finally does may fail and be caught meanwhile
-    PAction part = frame.HandleException(FOutcome.ErrorActionDescription, FOutcome.Errors);
+    frame.IsFatal = isFatal;
+    PAction part = frame.HandleException(FOutcome.ErrorActionDescription, FOutcome.Errors, isFatal);
     FExceptionOccurred = frame.ExceptionOccurred();
     return part;
   });
@@ -194,9 +196,10 @@ PAction TTargetRunner::HandleExitLoop(const PAction& loop) {
 
 void TTargetRunner::ChooseNextAction(TStep& step) {
   TMwAction& action = *step.Action;
-  if (!step.Result && step.HasRun && action.GetIsErrorFatal()) return;
   if (!step.Result) {
-    SetNextAction(HandleAction_RaiseException());
+    const bool isFatal = step.HasRun && action.GetIsErrorFatal();
+    if (isFatal && TopFrame() && !TopFrame()->GetEndAction()) FFrames.pop_back();  // a malformed block
+    SetNextAction(HandleAction_RaiseException(isFatal));
     step.Result = FNextAction != nullptr;
     return;
   }

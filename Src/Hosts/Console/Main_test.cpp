@@ -499,6 +499,32 @@ TEST_F(Commands, AFileThatIsNoProjectIsNamed) {
   EXPECT_THAT(Output, testing::AllOf(testing::StartsWith("build.txt: "), HasSubstr("end in .cvp5")));
 }
 
+TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"action.group\naction.else\n", "Else: Previous Sibling Action must be"},
+      {"action.group\n  action.loop.exit\n", "No loop found"},
+      {"action.case casevalue=a\n", "Parent Action not Switch Action!"},
+      {"action.switch switchvalue=a\n  action.group\n", "Only Case or Else Actions"},
+      {"action.group.parallel\n  action.actionlist.exit\n", "cannot be an immediate child of an async group!"},
+      {"target name=A\n  target.dependencies\n    target.dependency targetid=B\ntarget name=B\n  target.dependencies\n    target.dependency targetid=A\n",
+       "reference each other: A > B > A"},
+      {"action.target.execute actionlistid=L\n  target.argvalues\n    target.argvalue variablename=V value=1\ntarget name=L\n",
+       "The list \"L\" has no parameter \"V\""},
+  };
+  for (const auto& [project, error] : cases) {
+    Write(project);
+    EXPECT_EQ(Call("check p.cvp5"), rcValidationError) << project;
+    EXPECT_THAT(Output, HasSubstr(error));
+  }
+  Write(
+      "action.group ignorefailure=true maxretryattempts=2\n  action.group\naction.target.execute actionlistid=L ignorefailure=true\n"
+      "tmwwritetotextfileaction filename=out/a newcontent=x\ntmwwritetotextfileaction filename=b newcontent=x\ntarget name=L\n  action.group\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << "warnings are no errors";
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("ignorefailure holds for the action alone: its children's failures go to a Try"),
+                                     HasSubstr("maxretryattempts holds for the action alone"), HasSubstr("ignorefailure does nothing here"),
+                                     HasSubstr("%PROJECTDIR%/out/a lies beside the project (so in 2 places)")));
+}
+
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   Write("variable name=RESULT\naction.variable.set variablename=RESLT newvalue=1\ntconcataction sourcefile1=a\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);

@@ -64,7 +64,9 @@ std::unique_ptr<TDocument> TDocument::Open(const std::string& fileName) {
   }
   document->FUnreadable = std::move(reading.Lost);
   for (const auto& problem : problems.Items) {
-    if (problem.IsError) document->FUnreadable.push_back(problem.ToText(name));
+    if (!problem.IsError) continue;
+    document->FErrors.push_back(problem.ToText(name));
+    document->FUnreadable.push_back(document->FErrors.back());
   }
   document->FFileName = fileName;
   document->FFileTime = TimeOf(fileName);
@@ -97,6 +99,7 @@ void TDocument::Save(const std::string& fileName) {
   const std::string written = SaveProjectFile(Project(), fileName, ofNewFile);
   FFileTime = TimeOf(written);
   FUnreadable.clear();
+  FErrors.clear();
   Changed();
   FSavedText = FText;
   FLastChange.clear();

@@ -58,6 +58,12 @@ TEST_F(Documents, SayWhatASaveWouldLose) {
   WriteAll(file,
            "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.group\nbegin\ncolour = red\nend\nend\nend\nend\n");
   EXPECT_EQ(TDocument::Open(file)->Unreadable(), std::vector<std::string>{"action.group: colour"});
+  EXPECT_TRUE(TDocument::Open(file)->Errors().empty()) << "what only a save would lose refuses no run";
+  WriteAll(file, Text::Replace(ReadAll(file), "colour = red", "enabled = perhaps"));
+  auto document = TDocument::Open(file);
+  EXPECT_EQ(document->Errors().size(), 1u);
+  document->Save(file);
+  EXPECT_TRUE(document->Errors().empty());
   WriteAll(file, Text::Replace(ReadAll(file), "action.group", "action.of.nobody"));
   try {
     TDocument::Open(file);

@@ -13,7 +13,15 @@ TEditorRun::~TEditorRun() {
 
 void TEditorRun::Start(const std::string& text, const std::string& fileName) {
   PApplicationInstance instance = NewApplicationInstance(true);
-  LoadWithAllTypes(*instance, [&] { instance->LoadProjectText(text, fileName, TProjectLogMode::UseConfig); });
+  const auto load = [&](TProjectLogMode log) { LoadWithAllTypes(*instance, [&] { instance->LoadProjectText(text, fileName, log); }); };
+  try {
+    load(TProjectLogMode::UseConfig);
+  } catch (const EMwProjectLoadException&) {
+    throw;
+  } catch (const Exception&) {  // the log can't be written beside the project
+    instance = NewApplicationInstance(true);
+    load(TProjectLogMode::UseTemp);
+  }
   instance->SetIsInteractive(true);
   instance->ResetVariables();
   for (const char* name : {"ISAUTORUN", "ISCONSOLE"}) instance->GetProject()->GetVariables()->SetVariableValue(name, false);

@@ -6,6 +6,7 @@ namespace Brantex {
 const TClass& TMwFlowControlAction::Class() {
   static const TClass& info = Describe<TMwFlowControlAction, TMwAction>("TMwFlowControlAction")
       .Abstract()
+      .Redeclare("IgnoreFailure").Hidden()
       .Redeclare("MaxRetryAttempts").Hidden()
       .Redeclare("RetryCount").Hidden()
       .Redeclare("RetryPauseInterval").Hidden();

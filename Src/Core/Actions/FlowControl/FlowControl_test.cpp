@@ -408,6 +408,12 @@ TEST_F(TFlowControlTest, WhatCannotBeginIsAFailureOfTheAction) {
   }
 }
 
+TEST_F(TFlowControlTest, WhatNoCatchTakesCleansUpAllTheSame) {
+  const std::string inner = "  action.switch switchvalue=a\n    action.case description=case casevalue=%NONE%\n";
+  EXPECT_EQ(Steps("action.try\n" + inner + "action.catch\n  action.group\naction.finally\n  action.group description=clean\naction.end\n"),
+            "Try; Switch [a]; case; Finally; clean; End; failed");
+}
+
 // Counts the sequences that are open.
 struct TTestIterator : TMwBaseIterator {
   CORVANE_CLASS(TTestIterator)

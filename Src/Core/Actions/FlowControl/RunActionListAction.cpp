@@ -131,6 +131,7 @@ const TClass& TRunActionListAction::Class() {
       .AlsoReadAs("action.actionlist.run")
       .Title("Run Action List", "Call").HelpPage(1650, "RunActionList.html")
       .Summary("Runs another action list of the project, with values for its parameters.")
+      .Redeclare("IgnoreFailure").Hidden()
       .Published<&TRunActionListAction::FailIfActionListEmpty>("FailIfActionListEmpty").Default(false)
           .Help("Whether a list without actions is a failure")
       .Published<&TRunActionListAction::ResetDependencyChain>("ResetDependencyChain").Default(false)

@@ -76,7 +76,10 @@ const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
       .Title("Try", "Try Catch Finally End")
       .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.")
-      .Redeclare("RetryPauseInterval").Default(0);
+      .Published<&TMwTryAction::GetMaxRetryAttempts, &TMwTryAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0).Caption("Retry Attempts")
+          .Help("How often the whole block runs again before its failure goes to Catch and Finally")
+      .Published<&TMwTryAction::GetRetryPauseInterval, &TMwTryAction::SetRetryPauseInterval>("RetryPauseInterval").Default(0)
+          .Caption("Retry Pause Interval").Help("How many ms to wait before the block runs again");
   return info;
 }
 // clang-format on

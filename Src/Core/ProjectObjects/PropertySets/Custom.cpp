@@ -2,7 +2,6 @@
 
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Serialization/Problems.h"
-#include "Core/Serialization/Properties.h"
 #include "Core/Utils/TextParts.h"
 
 namespace Brantex {
@@ -31,7 +30,7 @@ void SetStoredValue(TPropertyStore& store, const std::string& name, const std::s
     if (value.empty()) return;
     const std::string expected = kExpected[size_t(store.ItemByName(name)->PropertyType)];
     store.KeepUnfit(name, value);
-    TReadingForEditor::NoteUnfit("as." + name + " takes " + expected + ", not \"" + value + "\"");
+    TReadingProblems::AddError("as." + name + " takes " + expected + ", not \"" + value + "\"");
   }
 }
 

@@ -24,6 +24,7 @@
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
+#include "Platform/Files.h"
 #include "Platform/Guid.h"
 #include "Platform/Memory.h"
 
@@ -425,9 +426,20 @@ std::string TMwApplication::GetConfiguredLogFolder() {
   return {};
 }
 
+// Who may not read the project may not read what it did.
+void TMwApplication::MakeProjectLog(const std::string& fileName) {
+  try {
+    CreateNewFileLike(fileName, FFileName);
+  } catch (const EFCreateError&) {  // the archive says what is wrong
+  }
+}
+
 void TMwApplication::OpenLogFile(const std::string& fileName, const TDBProgressCallback& progress) {
   if (FLogFile->GetIsOpen()) FLogFile->Close();
-  if (fileName != FTmpFile) DeleteTemporaryLogFile();
+  if (fileName != FTmpFile) {
+    DeleteTemporaryLogFile();
+    MakeProjectLog(fileName);
+  }
   FLogIsReadOnly = IsReadOnly(fileName);
   if (!FLogFile->Open(fileName, FLogIsReadOnly, progress)) throw Exception("Unable to read log file: " + FLogFile->GetErrorMessage());
 }
@@ -438,7 +450,11 @@ void TMwApplication::OpenNewTemporaryLogFile() {
     try {
       FTmpFile = TFileInfo::GetUniqueTempFile("MwTempLog-" + NewGUIDString().substr(1, 36), ".log5");  // private from its first moment
       if (FTmpFile.empty()) throw Exception("No file can be written in " + TPathUtils::GetTemporaryPath());
-      return OpenLogFile(FTmpFile, {});
+      OpenLogFile(FTmpFile, {});
+      if (!GetIsConsole()) return;  // an editor may save it under another name
+      for (const char* file : {"", "-journal"})
+        unlink((FTmpFile + file).c_str());  // it lives as long as it is open, so that a killed run leaves none
+      return;
     } catch (const std::exception& e) {
       if (isLast) throw Exception(std::string("Unable to create temporary log file: ") + e.what());
     }

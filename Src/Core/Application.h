@@ -74,6 +74,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   void SetApplicationVariable(const char* name, const std::string& value);
   void OpenProjectLog(TProjectLogMode loadLog, bool isOldProject, const TDBProgressCallback& progress);
   void OpenLogFile(const std::string& fileName, const TDBProgressCallback& progress);
+  void MakeProjectLog(const std::string& fileName);
   void OpenNewTemporaryLogFile();
   void DeleteTemporaryLogFile();
   std::string GetConfiguredLogFolder();

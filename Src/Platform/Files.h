@@ -34,6 +34,11 @@ void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode 
 // The same for what nobody can make again, such as projects and settings: a power cut, too, leaves the old content or the new one.
 void SaveFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
 
+// The same for what belongs to another file and lies beside it, such as a project's log: a new one has the other's owner, also when the administrator
+// makes it, and its rights to read and write.
+void SaveFileLike(const std::string& path, std::string_view bytes, const std::string& other);
+bool CreateNewFileLike(const std::string& path, const std::string& other);  // as CreateNewFile
+
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
 class TFileReplacement {
  public:
@@ -67,5 +72,12 @@ void RenameFile(const std::string& from, const std::string& to, bool replace);
 bool CreateNewFile(const std::string& path, unsigned mode = 0600);
 
 void ForceDirectories(const std::string& path);  // makes the folder and those above it; raises EFCreateError
+
+// Runs `make` with the rights of the file's owner, when the administrator runs it for somebody else: what it makes is the owner's, and it fails where
+// the owner may not write. Only for this thread, and for files.
+void AsOwnerOf(const std::string& file, const std::function<void()>& make);
+
+// Whether somebody who can't change the file `trusted` can change `path`, or put another file in its place.
+bool IsOpenToMore(const std::string& path, const std::string& trusted);
 
 }  // namespace Brantex

@@ -125,6 +125,86 @@ TEST(Files, WhatAKilledProcessLeftHalfWrittenGoesWithTheNextWrite) {
   EXPECT_EQ(names().size(), 2u);
 }
 
+// A folder where everybody may make files, as /tmp is. Only root can make another user's files in it.
+struct FilesOfOthers : testing::Test {
+  FilesOfOthers() { fs::permissions(dir.Path, fs::perms(01777)); }
+  void SetUp() override {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  }
+  std::string Refusal(const std::string& name) {
+    try {
+      ReplaceFile(dir / name, "report");
+      return "written";
+    } catch (const EFCreateError& e) {
+      return e.Message();
+    }
+  }
+  TTempDir dir;
+};
+
+TEST_F(FilesOfOthers, ChooseNothingThatIsWrittenWhereEverybodyMayMakeFiles) {
+  WriteAll(dir / "system/passwd", "precious");
+  fs::create_symlink(dir / "system/passwd", dir / "link");
+  fs::create_symlink(dir / "system/new", dir / "nowhere");
+  WriteAll(dir / "file", "theirs");
+  for (const char* name : {"link", "nowhere", "file"}) {
+    ASSERT_EQ(lchown((dir / name).c_str(), 65534, 65534), 0);
+    EXPECT_NE(Refusal(name).find("belongs to another user"), std::string::npos) << name;
+  }
+  fs::create_symlink(dir / "link", dir / "own");  // leads to theirs
+  EXPECT_NE(Refusal("own").find(dir / "link"), std::string::npos) << Refusal("own");
+  EXPECT_EQ(ReadAll(dir / "system/passwd"), "precious");
+  EXPECT_FALSE(fs::exists(dir / "system/new"));
+
+  fs::permissions(dir.Path, fs::perms(0755));  // who may write here is known
+  EXPECT_EQ(Refusal("link"), "written");
+  EXPECT_EQ(Refusal("file"), "written");
+  struct stat info {};
+  EXPECT_EQ(stat((dir / "file").c_str(), &info) + int(info.st_uid), 65534) << "a file keeps its owner";
+}
+
+TEST_F(FilesOfOthers, WhatLiesBesideAFileIsItsOwners) {
+  fs::permissions(dir.Path, fs::perms(0755));
+  ASSERT_EQ(chown(dir.Path.c_str(), 65534, 65534), 0);
+  WriteAll(dir / "project", "");
+  ASSERT_EQ(chown((dir / "project").c_str(), 65534, 65534), 0);
+  fs::permissions(dir / "project", fs::perms(0440));
+  SaveFileLike(dir / "info", "x", dir / "project");
+  EXPECT_TRUE(CreateNewFileLike(dir / "log", dir / "project"));
+  for (const char* name : {"info", "log"}) {
+    struct stat info {};
+    ASSERT_EQ(stat((dir / name).c_str(), &info), 0);
+    EXPECT_EQ(info.st_uid, 65534u) << name;
+    EXPECT_EQ(Mode(dir / name), 0640u) << name;
+  }
+  fs::permissions(dir / "info", fs::perms(0440));  // as earlier versions made it
+  AsOwnerOf(dir / "project", [&] { ForceDirectories(dir / "reports/new"); });
+  struct stat folder {};
+  ASSERT_EQ(stat((dir / "reports").c_str(), &folder), 0);
+  EXPECT_EQ(folder.st_uid, 65534u);
+  SaveFileLike(dir / "info", "again", dir / "project");
+  EXPECT_EQ(ReadAll(dir / "info"), "again");
+}
+
+TEST_F(FilesOfOthers, TellWhoElseMayPutAProgramThere) {
+  struct {
+    const char* what;
+    unsigned folderMode, owner;
+    bool isOpen;
+  } const cases[] = {{"our own folder", 0755, 0, false},
+                     {"a folder of uploads", 0755, 65534, true},
+                     {"a folder for a group", 0775, 0, true},
+                     {"a folder for all", 0777, 0, true}};
+  WriteAll(dir / "project/p", "");
+  for (const auto& c : cases) {
+    WriteAll(dir / "folder/date", "");
+    ASSERT_EQ(chown((dir / "folder").c_str(), c.owner, 100), 0);
+    fs::permissions(dir / "folder", fs::perms(c.folderMode));
+    EXPECT_EQ(IsOpenToMore(dir / "folder/date", dir / "project/p"), c.isOpen) << c.what;
+    EXPECT_FALSE(IsOpenToMore(dir / "folder/date", dir / "folder/date")) << c.what;
+  }
+}
+
 TEST(Files, NobodyIsWaitedForAtAPipe) {
   TTempDir dir;
   ASSERT_EQ(mkfifo((dir / "pipe").c_str(), 0600), 0);

@@ -19,7 +19,7 @@ struct TStartInfo {
   int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
   int Nice = 0;                             // a value that the system refuses is ignored
   std::optional<TUser> User;                // another user to run as
-  // It is asked to end when the thread that starts it has gone, as with a killed engine. For a thread that waits for the program.
+  // It ends when the thread that starts it has gone, as with a killed engine, and so does its group. For a thread that waits for the program.
   bool EndsWithThread = false;
 };
 
@@ -41,6 +41,7 @@ class TChild {
 
  private:
   int FId;
+  bool FIsGuarded = false;
   TFileHandle FHandle;
   std::vector<TFileHandle> FChildren;  // direct ones, since it was asked to end
   std::optional<int> FExitCode;

@@ -1,5 +1,8 @@
 #include "Platform/Process.h"
 
+#include <signal.h>
+#include <sys/wait.h>
+
 #include "Platform/Environment.h"
 
 namespace Brantex {
@@ -13,6 +16,32 @@ TEST(Arguments, AreCutAsTheUserQuotedThem) {
       {"--message='a b' 'c \"d\"'", {"--message=a b", "c \"d\""}}, {"don't stop 'x", {"don't", "stop", "'x"}}, {"\"open end", {"open end"}}};
   // clang-format on
   for (auto& c : cases) EXPECT_EQ(SplitArguments(c.text), c.arguments) << c.text;
+}
+
+// Only the program itself hears of the end of the thread that has started it; a build server kills with SIGKILL.
+TEST(Child, WhatItRunsEndsWithAKilledEngine) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  const pid_t engine = fork();
+  if (engine == 0) {
+    const TChild child({.Arguments = {"/bin/sh", "-c", "sleep 100 & id=$!; sleep 0.5; echo $id; wait"},
+                        .Environment = {"PATH=/usr/bin:/bin"},
+                        .Output = ends[1],
+                        .EndsWithThread = true});
+    pause();
+  }
+  char id[16] = "";
+  ASSERT_GT(read(ends[0], id, sizeof id - 1), 0);
+  close(ends[0]), close(ends[1]);
+  const auto isAlive = [&] {
+    const std::string status = "/proc/" + std::to_string(std::atoi(id)) + "/stat";
+    return std::filesystem::exists(status) && ReadAll(status).find(") Z") == std::string::npos;
+  };
+  EXPECT_TRUE(isAlive());
+  kill(engine, SIGKILL);
+  waitpid(engine, nullptr, 0);
+  for (int i = 0; i < 500 && isAlive(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_FALSE(isAlive());
 }
 
 TEST(Environment, IsATableOfOurOwn) {

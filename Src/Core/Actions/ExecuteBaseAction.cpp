@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Utils/Path.h"
+#include "Platform/Files.h"
 
 namespace Brantex {
 
@@ -60,6 +61,15 @@ bool TMwExecuteAbstractAction::BuildCommandLine(TCommandLine& builder) {
   return AddExtra(builder, "ExtraCmdLineParamsAtEnd", ExtraCmdLineParamsAtEnd) && AfterGetCommandLine();
 }
 
+// Whether the system knows a program of this name, while others than those who write the project choose what the file here is, as in a folder of
+// uploads.
+bool TMwExecuteAbstractAction::IsFromOthers(const std::string& file, const std::string& name) const {
+  const PProject project = GetProject();
+  std::string known;
+  return IsOpenToMore(file, project ? TPathUtils::Native(project->GetFileName()) : std::string()) &&
+         TPathUtils::SearchPath({}, name, known);
+}
+
 // Where the program is and in which folder it starts.
 bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& startingDir) {
   try {
@@ -80,7 +90,8 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   }
   const bool isBareName = program.find_first_of("/\\") == program.npos;
   const std::string whole = TPathUtils::ExpandRelativePath(program, startingDir);
-  if (TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0)) {  // a text file "date" is no program
+  const bool isProgram = TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0);  // a text file "date" is none
+  if (isProgram && !(isBareName && IsFromOthers(whole, program))) {
     program = whole;
   } else if (!isBareName) {
     const std::string here = TPathUtils::ExpandRelativePath(program);

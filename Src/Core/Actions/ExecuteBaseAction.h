@@ -45,6 +45,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   void OnStdErrData(TMwProcess& process, const std::string& text) override { LogError(text); }
   void OnStdOutData(TMwProcess& process, const std::string& text) override { LogInfo(text); }
   virtual bool LogWithGroups() { return true; }
+  bool IsFromOthers(const std::string& file, const std::string& name) const;
 
  private:
   bool AddExtra(TCommandLine& builder, const char* name, const std::string& value);

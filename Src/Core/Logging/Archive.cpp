@@ -5,6 +5,7 @@
 #include "Core/Logging/LogExporter.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Platform/Files.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -239,6 +240,7 @@ class TMwLogArchive : public IMwLogArchive {
     std::filesystem::rename(fileName, newName, error);
     if (error) report.push_back("Failed to rename log file : " + error.message());
     try {
+      if (!error) CreateNewFileLike(fileName, newName);
       InnerOpen(fileName, false, {});
       if (FBuildRunning) ++FDBErrorCount;  // the new file knows nothing of this build
       return true;
@@ -272,7 +274,10 @@ class TMwLogArchive : public IMwLogArchive {
     TLock lock(FLock);
     FBuildRunning = true;
     FDBErrorCount = 0;
-    if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
+    try {
+      if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
+    } catch (const std::system_error&) {  // no thread to be had: what a quiet run has written waits for its next message
+    }
     WriteBy(&TMwLogArchiveDBImpl::Receiver_StartBuild, message, FMaxEntries);
     FBuildChanged.notify_all();
   }

@@ -34,6 +34,7 @@ class TOptionsImage {
     } catch (const EFOpenError& e) {
       Failure = e.Message();
     }
+    if (type == TMwOptionType::ktMachine) AddCommonSettings();
     FBefore.SetText(Now.GetText());
   }
 
@@ -63,6 +64,20 @@ class TOptionsImage {
   TIniText Now;
 
  private:
+  void AddCommonSettings() {
+    const std::string folder = GetAdministratorsFolder();
+    if (folder.empty()) return;
+    TIniText common;
+    try {
+      Load(common, folder + std::filesystem::path(FileName).filename().string());
+    } catch (const EFOpenError&) {  // he keeps them to himself
+    }
+    for (const std::string& section : common.Sections()) {
+      for (const std::string& name : common.Names(section)) {
+        if (!Now.Find(section, name)) Now.Write(section, name, *common.Find(section, name));
+      }
+    }
+  }
   void PutChanges(TIniText& file) const {
     for (const std::string& section : FBefore.Sections()) {
       if (!Now.HasSection(section)) file.Erase(section);

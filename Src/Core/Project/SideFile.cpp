@@ -1,7 +1,5 @@
 #include "Core/Project/SideFile.h"
 
-#include <sys/stat.h>
-
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
@@ -45,10 +43,8 @@ void TSideFile::Update(const std::function<TXmlDocument(const std::optional<TXml
 void TSideFile::Write(const TXmlDocument& document) const {
   std::string text = document.ToText(true);
   text.erase(0, text.find("?>") + 3);
-  struct stat project;
-  unsigned mode = stat(TPathUtils::Native(FProjectFileName).c_str(), &project) == 0 ? project.st_mode & 0666 : 0600;
   try {
-    SaveFile(FFileName, text, mode);
+    SaveFileLike(FFileName, text, TPathUtils::Native(FProjectFileName));
   } catch (const Exception& e) {
     throw Exception("Error saving " + FSaveName + " file : " + FFileName + "\r\n" + e.what());
   }

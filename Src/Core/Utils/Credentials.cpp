@@ -32,7 +32,16 @@ std::string SessionFolder() {
   const std::string folder = Environment::Get("XDG_RUNTIME_DIR");
   struct stat state {};
   const bool isOurs = stat(folder.c_str(), &state) == 0 && state.st_uid == geteuid();  // a change of the user keeps the environment
-  return PrivateFolder(isOurs ? TPathUtils::EnsureTrailingDelimiter(folder) + "corvane" : "/tmp/corvane-" + std::to_string(geteuid()));
+  if (isOurs) return PrivateFolder(TPathUtils::EnsureTrailingDelimiter(folder) + "corvane");
+  const std::string name = "/tmp/corvane-" + std::to_string(geteuid());
+  constexpr int kMost = 100;
+  for (int next = 1; next < kMost; ++next) {  // others may have taken the name, to stop us
+    try {
+      return PrivateFolder(next == 1 ? name : name + "-" + std::to_string(next));
+    } catch (const EOSError&) {
+    }
+  }
+  return PrivateFolder(name);
 }
 
 std::string GetKey() {
@@ -105,7 +114,7 @@ class TStore {
 };
 
 struct TStores {
-  TFileMutex Lock{GetUserCredentialsFolder()};
+  TFileMutex Lock{PrivateFolder(GetUserCredentialsFolder()) + "Credentials"};
   TStore Session{SessionFolder()}, User{PrivateFolder(GetUserCredentialsFolder())};
 };
 

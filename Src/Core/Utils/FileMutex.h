@@ -1,4 +1,6 @@
 #pragma once
+#include <sys/types.h>
+
 #include <string>
 #include <string_view>
 
@@ -7,7 +9,8 @@
 namespace Brantex {
 
 // Keeps other processes, and other objects in this one, away from a file while it is read and written back. It locks the file's name, not the file,
-// so that the file can be replaced meanwhile; the end of a process frees what it held. For one thread.
+// so that the file can be replaced meanwhile; the end of a process frees what it held. Only who may write the file can hold its lock: others find it
+// whole at any time and need none. Where no lock can be made, the file itself is locked: it may then be replaced once, at the end. For one thread.
 class TFileMutex {
  public:
   TFileMutex() = default;
@@ -24,9 +27,14 @@ class TFileMutex {
 
  private:
   TFileHandle FHandle;
+  std::string FLock;  // the lock's own file
 };
 
-// The folder of the locks that all users of the machine share; nobody can remove another's. Raises EOSError.
-TFileHandle OpenLockFolder();
+// What the locks of all users of the machine have in common: they lie in one folder, where everybody may make files and nobody can remove another's.
+namespace SharedLocks {
+std::string PathOf(std::string_view name);
+// Makes the file as one that is locked from its first moment. Not open when it can't be made (EEXIST: there is one).
+TFileHandle Make(const std::string& path, mode_t mode, uid_t user = uid_t(-1), gid_t group = gid_t(-1));
+}  // namespace SharedLocks
 
 }  // namespace Brantex

@@ -1,10 +1,15 @@
 #include "Core/Utils/IniFile.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 
 #include "Core/Utils/FileMutex.h"
 #include "Platform/Environment.h"
+#include "Platform/Files.h"
 #include "Platform/StopScope.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -77,6 +82,47 @@ TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
   for (const auto& lock : std::filesystem::directory_iterator(Dir / "locks")) {  // which all users can list
     EXPECT_EQ(lock.path().filename().string().find(Dir.Path.filename().string()), std::string::npos) << lock.path();
   }
+}
+
+// Anybody can compute the name of a lock, and lie in wait there.
+TEST_F(IniFile, AMutexIsHeldUpByNobodyWhoMayNotWriteTheFile) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  WriteAll(Dir / "f", "");
+  std::string lock;
+  {
+    const TFileMutex mutex(Dir / "f");
+    lock = std::filesystem::directory_iterator(Dir / "locks")->path();
+  }
+  EXPECT_FALSE(std::filesystem::exists(lock)) << "a free lock stays behind";
+  ASSERT_EQ(mkfifo(lock.c_str(), 0666), 0);
+  EXPECT_NO_THROW(TFileMutex(Dir / "f", 0)) << "a pipe";
+  WriteAll(lock, "");
+  ASSERT_EQ(chown(lock.c_str(), 65534, 65534), 0);
+  const TFileHandle theirs(open(lock.c_str(), O_RDONLY | O_CLOEXEC));
+  ASSERT_EQ(flock(theirs.Get(), LOCK_EX), 0);
+  EXPECT_NO_THROW(TFileMutex(Dir / "f", 0)) << "a held file";
+
+  // The user whose file it is can't remove another's: the file itself is locked then.
+  ASSERT_EQ(chown((Dir / "f").c_str(), 1234, 1234), 0);
+  std::filesystem::permissions(Dir.Path, std::filesystem::perms(0755));
+  WriteAll(lock, "");
+  ASSERT_EQ(chown(lock.c_str(), 65534, 65534), 0);
+  ASSERT_EQ(seteuid(1234), 0);
+  TFinally back([] { EXPECT_EQ(seteuid(0), 0); });
+  const TFileMutex first(Dir / "f");
+  EXPECT_THROW(TFileMutex(Dir / "f", 0), Exception);
+}
+
+TEST_F(IniFile, WithoutAFolderForLocksTheFileItselfIsLocked) {
+  Environment::Set("CORVANE_LOCKS", "/proc/none");
+  EXPECT_NO_THROW(TFileMutex(Dir / "f", 0)) << "there is nothing yet that could get lost";
+  WriteAll(Dir / "f", "");
+  TFileMutex first(Dir / "f");
+  EXPECT_THROW(TFileMutex(Dir / "f", 0), Exception);
+  std::jthread waiting([&] { EXPECT_NO_THROW(TFileMutex(Dir / "f", 5000)) << "the replaced file"; });
+  ReplaceFile(Dir / "f", "new");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  first.Release();
 }
 
 TEST_F(IniFile, AForkedChildKeepsNoLock) {

@@ -140,7 +140,10 @@ void TManyCopies::Expect(const std::string& source, const std::string& target, s
   way.reset();
   FWay->MakeNext();
   if (!isWorthHelp) return;
-  while (FHelpers.size() < kHelpers) FHelpers.emplace_back([this](const std::stop_token& stop) { Help(stop); });
+  try {
+    while (FHelpers.size() < kHelpers) FHelpers.emplace_back([this](const std::stop_token& stop) { Help(stop); });
+  } catch (const std::system_error&) {  // no thread to be had: it takes longer
+  }
   FChanged.notify_all();
 }
 

@@ -81,7 +81,8 @@ std::string ExpandRelativePath(std::string_view path, std::string_view relativeT
   if (IsPathRooted(native)) return Normal(native);
   fs::path folder = Native(relativeTo);
   if (!DirectoryExists(relativeTo)) folder.clear();
-  if (folder.is_relative()) folder = fs::current_path() / folder;
+  std::error_code isGone;  // then a relative path leads nowhere, as it does for every program
+  if (folder.is_relative()) folder = fs::current_path(isGone) / folder;
   return Normal((folder / native).string());
 }
 
@@ -150,7 +151,7 @@ std::string GetMyDocumentsFolder() {
 std::string GetCommonAppDataFolder() {
   std::string folder = Environment::Get("CORVANE_MACHINE_DIR");
   if (!folder.empty()) return EnsureTrailingDelimiter(folder);
-  if (access("/var/lib", W_OK) == 0 || DirectoryExists("/var/lib/Brantex")) return "/var/lib/";
+  if (access("/var/lib", W_OK) == 0) return "/var/lib/";
   return EnsureTrailingDelimiter(UserFolder("XDG_DATA_HOME", ".local/share", "Error getting All Users\\Application Data folder : "));
 }
 

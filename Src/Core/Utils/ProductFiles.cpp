@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Utils/Path.h"
+#include "Platform/Environment.h"
 #include "Platform/Files.h"
 
 namespace Brantex {
@@ -17,6 +18,11 @@ std::string UserFile(const char* name) { return TPathUtils::GetUserAppDataFolder
 }  // namespace
 
 std::string GetProductIniFileName() { return TPathUtils::GetCommonAppDataFolder() + "Brantex/" + cProduct + cIniFile; }
+std::string GetAdministratorsFolder() {
+  const std::string folder = std::string("/var/lib/Brantex/") + cProduct;
+  const bool isElsewhere = !Environment::Get("CORVANE_MACHINE_DIR").empty();
+  return isElsewhere || folder == TPathUtils::GetParentDir(GetProductIniFileName()) ? std::string() : folder;
+}
 std::string GetProductUserIniFileName() { return UserFile(cIniFile); }
 std::string GetMwUserVariablesIniFileName() { return UserFile("UserVariables.ini"); }
 std::string GetUserPersistentVarFile() { return UserFile("PersistentVars.xml"); }

@@ -4,7 +4,10 @@
 // Where the system keeps its settings and where users find its files.
 namespace Brantex {
 
-std::string GetProductIniFileName();      // the settings of the machine
+std::string GetProductIniFileName();  // the settings of the machine
+// The folder of the administrator's machine settings, registry and packages. A user who may not write there has a folder of his own for them, which is
+// read as well and wins. Empty where both are one.
+std::string GetAdministratorsFolder();
 std::string GetProductUserIniFileName();  // the settings of the user
 std::string GetMwUserVariablesIniFileName();
 std::string GetUserPersistentVarFile();

@@ -1,5 +1,7 @@
 #include "Core/Utils/Registry.h"
 
+#include <unistd.h>
+
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/ProductFiles.h"
@@ -56,12 +58,6 @@ TXmlNode EnsureKey(TXmlNode key, std::string_view path) {
     key = next ? next : Add(key, kKey, name);
   }
   return key;
-}
-
-std::vector<std::string> Names(const TXmlNode& key, const char* kind) {
-  std::vector<std::string> names;
-  for (const TXmlNode& node : key.Elements(kind)) names.push_back(node.Attribute("name"));
-  return names;
 }
 
 // XML has no control characters: a text with some says "coded", and has them and its percent signs as "%1B".
@@ -125,6 +121,9 @@ void SetValue(TXmlNode key, std::string_view name, std::string_view data, TRegDa
 
 TRegistry::TRegistry(uint32_t rootKey)
     : FFileName(rootKey == HKEY_CURRENT_USER ? GetUserRegistryFileName() : GetMachineRegistryFileName()) {
+  const std::string common = rootKey == HKEY_CURRENT_USER ? std::string() : GetAdministratorsFolder();
+  if (!common.empty()) FCommonFile = common + std::filesystem::path(FFileName).filename().string();
+  if (access(FCommonFile.c_str(), R_OK) != 0) FCommonFile.clear();
   switch (rootKey) {
     case HKEY_CLASSES_ROOT: FRoot = "HKEY_LOCAL_MACHINE\\Software\\Classes"; break;
     case HKEY_CURRENT_USER: FRoot = "HKEY_CURRENT_USER"; break;
@@ -135,7 +134,32 @@ TRegistry::TRegistry(uint32_t rootKey)
   }
 }
 
-TXmlNode TRegistry::Key() const { return FindKey(Load(FFileName).Root(), FRoot + "\\" + FPath); }
+std::vector<TXmlNode> TRegistry::Keys() const {
+  std::vector<TXmlNode> keys;
+  for (const std::string& file : {FFileName, FCommonFile}) {
+    const TXmlNode key = file.empty() ? TXmlNode() : FindKey(Load(file).Root(), FRoot + "\\" + FPath);
+    if (key) keys.push_back(key);
+  }
+  return keys;
+}
+
+TXmlNode TRegistry::Value(std::string_view name) const {
+  for (const TXmlNode& key : Keys()) {
+    if (const TXmlNode value = Find(key, kValue, name)) return value;
+  }
+  return {};
+}
+
+std::vector<std::string> TRegistry::Names(const char* kind) const {
+  std::vector<std::string> names;
+  for (const TXmlNode& key : Keys()) {
+    for (const TXmlNode& node : key.Elements(kind)) {
+      const std::string name = node.Attribute("name");
+      if (std::ranges::none_of(names, [&](const std::string& other) { return Text::Same(name, other); })) names.push_back(name);
+    }
+  }
+  return names;
+}
 
 // `change` answers whether it changed something.
 bool TRegistry::Change(const std::function<bool(TXmlNode key)>& change) {
@@ -153,15 +177,16 @@ bool TRegistry::OpenKey(std::string_view path, bool canCreate) {
     return false;
   }
   const std::string whole = FRoot + "\\" + std::string(path);
-  const bool exists = Parts(path).empty() || FindKey(Load(FFileName).Root(), whole);
+  const auto isIn = [&](const std::string& file) { return !file.empty() && FindKey(Load(file).Root(), whole); };
+  const bool exists = Parts(path).empty() || isIn(FFileName) || isIn(FCommonFile);
   if (!exists && !canCreate) return false;
   if (!exists) Change([&](TXmlNode root) { return bool(EnsureKey(root, whole)); });
   FPath = Text::Join(Parts(path), "\\");
   return true;
 }
 
-std::vector<std::string> TRegistry::GetKeyNames() const { return Names(Key(), kKey); }
-std::vector<std::string> TRegistry::GetValueNames() const { return Names(Key(), kValue); }
+std::vector<std::string> TRegistry::GetKeyNames() const { return Names(kKey); }
+std::vector<std::string> TRegistry::GetValueNames() const { return Names(kValue); }
 
 bool TRegistry::DeleteKey(std::string_view path) {
   if (Parts(path).empty()) return false;
@@ -180,21 +205,23 @@ bool TRegistry::DeleteValue(std::string_view name) {
   });
 }
 
-TRegDataType TRegistry::GetDataType(std::string_view name) const { return TypeOf(Find(Key(), kValue, name)); }
+TRegDataType TRegistry::GetDataType(std::string_view name) const { return TypeOf(Value(name)); }
 
-std::string TRegistry::ReadString(std::string_view name) const { return TextOf(Find(Key(), kValue, name), name); }
+std::string TRegistry::ReadString(std::string_view name) const { return TextOf(Value(name), name); }
 
 TRegistry::TTexts TRegistry::ReadStrings(const std::vector<std::string>& names) const {
-  const TXmlNode key = Key();
+  const std::vector<TXmlNode> keys = Keys();  // read once, so that all come from one state of the files
   TTexts values;
   for (const std::string& name : names) {
-    if (const TXmlNode value = Find(key, kValue, name)) values.emplace_back(name, TextOf(value, name));
+    const auto key = std::ranges::find_if(keys, [&](const TXmlNode& each) { return bool(Find(each, kValue, name)); });
+    if (key == keys.end()) continue;
+    if (const TXmlNode value = Find(*key, kValue, name)) values.emplace_back(name, TextOf(value, name));
   }
   return values;
 }
 
 uint32_t TRegistry::ReadDWord(std::string_view name) const {
-  TXmlNode value = Find(Key(), kValue, name);
+  const TXmlNode value = Value(name);
   if (!value) throw ERegistryException("Failed to get data for '" + std::string(name) + "'");
   if (TypeOf(value) != TRegDataType::DWord) RaiseWrongType(name);
   return uint32_t(TryStrToInt(value.Attribute("data")).value_or(0));

@@ -55,11 +55,13 @@ class TRegistry {
   void WriteStrings(const TTexts& values);
 
  private:
-  TXmlNode Key() const;  // none when it was deleted meanwhile
+  std::vector<TXmlNode> Keys() const;  // the user's and the administrator's; none when it was deleted meanwhile
+  TXmlNode Value(std::string_view name) const;
+  std::vector<std::string> Names(const char* kind) const;
   void Write(std::string_view name, std::string_view data, TRegDataType type);
   bool Change(const std::function<bool(TXmlNode key)>& change);
 
-  std::string FFileName, FRoot, FPath;
+  std::string FFileName, FCommonFile, FRoot, FPath;
 };
 
 // One value for one call. The last part of the path names the value, empty for the key's own. Without a "\" in the path, and for every

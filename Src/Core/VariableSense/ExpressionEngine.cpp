@@ -4,6 +4,7 @@
 #include "Core/VariableSense/Parser.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
+#include "Platform/StopScope.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -43,6 +44,8 @@ TExpandedText TExpressionEngine::Expand(const std::string& text, bool raiseExcep
     TVariableSenseParser parser(*this, text);
     expanded = parser.Expand();
     errors = parser.Errors();
+  } catch (const ETextTooLong&) {
+    throw;
   } catch (const std::exception& e) {
     errors = e.what();
     expanded = {};
@@ -169,6 +172,18 @@ TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
     default: break;
   }
   return variable.GetAsString(FExpander, FAntiRecursion, true);
+}
+
+void TExpressionEngine::CheckEffort(size_t length) {
+  constexpr size_t kLongest = 1 << 30, kLongestShown = 64 << 20, kMany = 1'000'000;
+  const std::stop_token& stop = TStopScope::Current();
+  const bool isRun = stop.stop_possible();  // else a project is only looked at, and nobody can end it
+  if (isRun && length > kLongest)
+    throw ETextTooLong("A text gets longer than a gigabyte. Its variables refer to each other again and again.");
+  if (!isRun && length > kLongestShown) throw EInvalidExpressionException("The text is too long to be shown.");
+  if (++FExpressions < kMany) return;
+  if (stop.stop_requested()) throw EStopped();
+  if (!isRun) throw EInvalidExpressionException("The variables refer to each other too many times.");
 }
 
 TExpressionEngine::TLevel::TLevel(TExpressionEngine& engine) : FEngine(engine) {

@@ -8,6 +8,11 @@
 
 namespace Brantex {
 
+// In a run, whoever asks: an empty text in place of such a one would go unnoticed.
+struct ETextTooLong : Exception {
+  using Exception::Exception;
+};
+
 // Gives texts their values for one expansion: finds what the names in them stand for, and expands the texts of variables in turn.
 class TExpressionEngine {
  public:
@@ -38,6 +43,9 @@ class TExpressionEngine {
   TExpandedText ValueOf(IVariable& variable, bool useDefault, bool expand);
   // The text of a variable has what looks like a reference and is none.
   void NoteUnclear(std::string_view reference);
+  // After each expression: raises when the text gets longer, or needs more of them, than anybody means. A few variables that name each other twice
+  // give any length.
+  void CheckEffort(size_t length);
   // What the members of a variable work on.
   TVariant MemberValueOf(IVariable& variable);
 
@@ -66,6 +74,7 @@ class TExpressionEngine {
   std::string FHolder;              // the variable whose text is expanded
   std::vector<TExpandedText::TWarning> FWarnings;
   int FDepth = 0;
+  size_t FExpressions = 0;
 };
 
 }  // namespace Brantex

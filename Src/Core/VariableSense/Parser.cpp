@@ -34,6 +34,7 @@ TExpandedText TVariableSenseParser::Expand() {
     FToken = FLexer.Next();
     FNext = FLexer.Next();
     if (!MatchTopExpression(out, copied)) break;
+    FEngine.CheckEffort(out.Text.size());
   }
   out.AddOwn(FText.substr(copied));
   out.AddOwn(FTail);

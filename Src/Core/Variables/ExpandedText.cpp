@@ -153,11 +153,19 @@ void TExpandedText::CutTo(size_t length) {
   if (!Pieces.empty()) Pieces.back().End = std::min(Pieces.back().End, length);
 }
 
+// Neighbours of one kind become one piece, and so does a value of very many: variables may refer to each other again and again.
 void TExpandedText::BecomeValue() {
-  for (TPiece& piece : Pieces) {
-    piece.IsValue = true;
-    if (piece.Origin == TOrigin::Expression) piece.Origin = TOrigin::Text;
+  constexpr size_t kMany = 10'000;
+  const TOrigin least = Pieces.size() > kMany ? GetOrigin() : TOrigin::Text;
+  std::vector<TPiece> pieces;
+  for (const TPiece& piece : Pieces) {
+    const TOrigin origin = std::max(piece.Origin, least);
+    if (piece.Start == piece.End) continue;
+    if (!pieces.empty() && pieces.back().Origin == origin) pieces.back().End = piece.End;
+    else pieces.push_back({piece.Start, piece.End, origin, true});
   }
+  if (pieces.empty()) pieces.push_back({0, 0, least, true});
+  Pieces = std::move(pieces);
 }
 
 }  // namespace Brantex

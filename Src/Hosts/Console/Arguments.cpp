@@ -20,6 +20,7 @@ constexpr std::pair<int, const char*> kReturnCodes[] = {
     {rcProjThreadException, "The run broke off with an error of the system itself."},
     {rcRunAborted, "The run was stopped."},
     {rcProjectLoadError, "The project has errors. Nothing was run."},
+    {rcInitError, "What every run needs is missing, such as a place for its log. Nothing was run."},
     {rcValidationError, "\"check\" found something."},
     {rcRequiredPackageNotLoaded, "The project needs an action type that isn't there. Nothing was run."},
     {rcErrorSettingVariable, "A variable can't take its value. Nothing was run."},
@@ -78,7 +79,7 @@ TCommandDefinition Run(TArguments& result) {
   AddText(run, "triggerfile", "An XML file that names the files whose change started the run, for the Trigger Files Iterator.",
           result.TriggerFile);
   run.Options.push_back({.LongName = "quiet",
-                         .HelpText = "Shows only errors and the closing line.",
+                         .HelpText = "Shows only errors and the closing line. For cron: add >/dev/null, and only a failed run sends a mail.",
                          .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
   return run;
 }

@@ -202,11 +202,11 @@ trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure
 }
 
 TEST_F(Runner, WritesTheLogsThatItCan) {
-  EXPECT_EQ(Run("-logxml:none/log.xml -logtext:log.txt"), rcLogFileProblem);
-  EXPECT_THAT(ReadAll(Settings.Folder / "log.txt"), HasSubstr("<Debug|0|>"));
+  EXPECT_EQ(Run("-logxml:p.cvp5/log.xml -logtext:new/log.txt"), rcLogFileProblem);
+  EXPECT_THAT(ReadAll(Settings.Folder / "new/log.txt"), HasSubstr("<Debug|0|>"));
   const std::string project = Brantex::Test::TProjectText::From("action.raise\n");
   WriteAll(Settings.Folder / "p.cvp5", project);
-  EXPECT_EQ(Run("-logxml:none/log.xml"), rcBuildFailed) << "what the run did counts more";
+  EXPECT_EQ(Run("-logxml:p.cvp5/log.xml"), rcBuildFailed) << "what the run did counts more";
   for (const char* file : {"./p.cvp5", "p.log5"}) {
     const std::string before = ReadAll(Settings.Folder / file);
     EXPECT_EQ(Run(std::string("-logxml:") + file), rcInvalidArgs);
@@ -268,6 +268,29 @@ exit ${PIPESTATUS[0]}
 )");
   EXPECT_EQ(RunProcess("/bin/bash", "pipe.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
+}
+
+TEST_F(Runner, IsHeardOfWhenItFailsUnderCron) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.raise exceptionmessage=\"disk full\"\n"));
+  WriteAll(Settings.Folder / "cron.sh", R"("$1" run p.cvp5 2> mail > /dev/null
+"$1" run p.cvp5 > both 2>&1
+)");
+  RunProcess("/bin/bash", "cron.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string());
+  EXPECT_THAT(ReadAll(Settings.Folder / "mail"), testing::AllOf(testing::StartsWith("Failed in "), HasSubstr("disk full")));
+  const std::string both = ReadAll(Settings.Folder / "both");
+  EXPECT_EQ(both.find("Failed in "), both.rfind("Failed in "));
+}
+
+TEST_F(Runner, LetsNoNameOfAFileDriveTheTerminal) {
+  WriteAll(Settings.Folder / "names/a\033]0;title\007\033[2J\033[31mb", "");
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("variable name=F\ntfileiterator filespec=names/* mwvariable=F\n  action.group\n"));
+  WriteAll(Settings.Folder / "terminal.sh", R"(script -qec "$1 run p.cvp5" /dev/null > run
+script -qec "$1 log p.cvp5 1" /dev/null > log
+)");
+  RunProcess("/bin/bash", "terminal.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string());
+  for (const char* shown : {"run", "log"})
+    EXPECT_THAT(ReadAll(Settings.Folder / shown), HasSubstr("names/a^[]0;title^G^[[2J\033[31mb")) << shown;
 }
 
 TEST_F(Runner, EndsNoProgramThatWritesLater) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Hosts/Console/Terminal.h"
 #include "Platform/Format.h"
 #include "Platform/Text.h"
 
@@ -175,14 +176,19 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
 
 void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {
   if (FQuiet || !FColours) return;
-  FOut.append(Format("\r\033[K\033[2m%3d %% ", {m.Progress})).append(Text::SubString(m.MessageText, 1, 100)).append("\033[0m");
+  HandleRest();
+  EraseTerminalLine();
+  FOut.append(Format("\033[2m%3d %% ", {m.Progress})).append(InOneLine(Text::SubString(m.MessageText, 1, 100))).append("\033[0m");
   FProgressShown = true;
 }
 
 void TPrinter::Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch, bool isTitle) {
   static constexpr const char* colours[] = {"", "\033[32m", "\033[33m", "\033[31m", "\033[2m"};
   const char* colour = !FColours ? "" : isTitle ? "\033[1m" : colours[int(tag)];
-  if (std::exchange(FProgressShown, false)) FOut += "\r\033[K";
+  if (std::exchange(FProgressShown, false)) {
+    HandleRest();
+    EraseTerminalLine();
+  }
   for (const std::string& line : Text::SplitLines(text)) {
     FOut.append(size_t(depth) * 2, ' ');
     if (!branch.empty()) FOut.append(FColours ? "\033[2m[" : "[").append(branch).append(FColours ? "]\033[0m " : "] ");

@@ -32,6 +32,22 @@ void Add(TTestEditor& editor, const QString& type, const QString& setting) {
   editor.Type(setting);
 }
 
+// With /dev/zero as a picture such a line of a run ended the editor.
+TEST(Editor, TextsOfOthersAreNoHtml) {
+  TTestEditor editor;
+  const QString text = "<img src='/dev/null'>";
+  QMessageBox box(QMessageBox::Information, "Corvane", text);
+  box.show();
+  EXPECT_EQ(box.findChild<QLabel*>("qt_msgbox_label")->textFormat(), Qt::PlainText);
+  QTreeWidget tree;
+  (new QTreeWidgetItem(&tree, {"line"}))->setToolTip(0, text);
+  tree.show();
+  const QPoint place = tree.visualItemRect(tree.topLevelItem(0)).center();
+  QHelpEvent help(QEvent::ToolTip, place, tree.viewport()->mapToGlobal(place));
+  QApplication::sendEvent(tree.viewport(), &help);
+  EXPECT_TRUE(QToolTip::text().contains(text.toHtmlEscaped())) << QToolTip::text().toStdString();
+}
+
 TEST(Editor, LeadsToWhatFailedAndStops) {
   TTestEditor editor;
   TTempDir dir;

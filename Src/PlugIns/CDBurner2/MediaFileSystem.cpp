@@ -164,8 +164,8 @@ std::string TMediaFileSystem::PlaceInUDF(const std::string& place) const {
 // The number that it prints, or -1 when it failed.
 int64_t TMediaFileSystem::RunUDFWriter(const std::vector<std::string>& target) {
   const std::string list = TFileInfo::GetUniqueTempFile("corvane-disc", ".txt");
-  const std::string empty = list + ".empty";  // stands for each folder
-  if (list.empty() || mkdir(empty.c_str(), 0700) != 0) throw EFailAction("There is no folder for temporary files that can be written to.");
+  std::string empty = list + ".XXXXXX";  // stands for each folder; others can't foresee its name
+  if (list.empty() || !mkdtemp(empty.data())) throw EFailAction("There is no folder for temporary files that can be written to.");
   TFinally remove([&] {
     unlink(list.c_str());
     rmdir(empty.c_str());

@@ -157,7 +157,8 @@ std::string TCustomRunDosCMDAction::GetCommandLineParams() {
   if (!TPathUtils::FileExists(file)) return command;
   const bool isProgram = access(file.c_str(), X_OK) == 0;
   std::string known;
-  if (!isProgram && command.find('/') == command.npos && TPathUtils::SearchPath({}, command, known)) return command;  // not a text "date"
+  if (command.find('/') == command.npos && (isProgram ? IsFromOthers(file, command) : TPathUtils::SearchPath({}, command, known)))
+    return command;  // not a text "date"
   return (isProgram ? "'" : "/bin/sh '") + Text::Replace(file, "'", "'\\''") + "'";
 }
 

@@ -10,31 +10,45 @@
 
 namespace Brantex {
 
-TLockedFile::TLockedFile(std::string path, bool canCreate, bool deleteOnUnlock, TFileHandle folder)
-    : CanCreate(canCreate), FPath(std::move(path)), FDeleteOnUnlock(deleteOnUnlock), FFolder(std::move(folder)) {}
+constexpr int kFlags = O_RDWR | O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
+
+TLockedFile::TLockedFile(std::string path, bool canCreate, bool deleteOnUnlock, TPlace place)
+    : CanCreate(canCreate), FPath(std::move(path)), FDeleteOnUnlock(deleteOnUnlock), FPlace(place) {}
 
 TLockedFile::~TLockedFile() {
-  if (FFile.IsOpen() && FDeleteOnUnlock) unlinkat(Folder(), FPath.c_str(), 0);  // while it is locked, so that nobody else's goes
+  if (FFile.IsOpen() && FDeleteOnUnlock) unlink(FPath.c_str());  // while it is locked, so that nobody else's goes
 }
 
-int TLockedFile::Folder() const { return FFolder.IsOpen() ? FFolder.Get() : AT_FDCWD; }
-
 TFileHandle TLockedFile::Open() const {
-  constexpr int kFlags = O_RDWR | O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
-  const int noLinks = FFolder.IsOpen() ? O_NOFOLLOW : 0;  // in a folder that others write too
-  for (;;) {
-    // In a shared folder the system refuses O_CREAT for another user's file, even when the file is there.
-    TFileHandle file(openat(Folder(), FPath.c_str(), kFlags | noLinks));
-    if (file.IsOpen()) return file;
-    if (errno != ENOENT || !CanCreate) throw EOSError(errno);
-    file = TFileHandle(openat(Folder(), FPath.c_str(), kFlags | O_CREAT | O_EXCL, 0666));
+  // Where everybody may make files the system refuses O_CREAT for another user's, even when it is there.
+  TFileHandle file(open(FPath.c_str(), kFlags));
+  if (!file.IsOpen() && errno == ENOENT && CanCreate) file = TFileHandle(open(FPath.c_str(), kFlags | O_CREAT, 0666));
+  if (!file.IsOpen()) throw EOSError(errno);
+  return file;
+}
+
+TFileHandle TLockedFile::OpenShared() const {
+  constexpr int kTries = 100;  // each time somebody else was quicker
+  for (int i = 0; i < kTries; ++i) {
+    TFileHandle file(open(FPath.c_str(), kFlags | O_NOFOLLOW));
+    if (file.IsOpen() || errno != ENOENT) {
+      struct stat info {};
+      if (lstat(FPath.c_str(), &info) != 0) continue;
+      if (file.IsOpen() && S_ISREG(info.st_mode)) return file;
+      // Anybody can compute the name, and lie in wait there with a pipe or a link.
+      if (S_ISREG(info.st_mode) || unlink(FPath.c_str()) != 0) throw EOSError("Another user keeps the file " + FPath, EACCES);
+      continue;
+    }
+    if (!CanCreate) throw EOSError(ENOENT);
+    file = SharedLocks::Make(FPath, 0666);  // whatever this process's mask says, other users share it
     if (file.IsOpen()) return file;
     if (errno != EEXIST) throw EOSError(errno);
   }
+  throw EOSError(EAGAIN);
 }
 
 bool TLockedFile::TryLock() {
-  TFileHandle file = Open();
+  TFileHandle file = FPlace == Shared ? OpenShared() : Open();
   if (flock(file.Get(), LOCK_EX | LOCK_NB) != 0) {
     if (errno == EWOULDBLOCK) return false;
     throw EOSError(errno);
@@ -42,7 +56,7 @@ bool TLockedFile::TryLock() {
   // The last holder may have deleted it between the two calls; then the name is somebody else's.
   struct stat locked {
   }, named{};
-  if (fstat(file.Get(), &locked) != 0 || fstatat(Folder(), FPath.c_str(), &named, 0) != 0) return false;
+  if (fstat(file.Get(), &locked) != 0 || stat(FPath.c_str(), &named) != 0) return false;
   if (locked.st_ino != named.st_ino || locked.st_dev != named.st_dev) return false;
   FFile = std::move(file);
   return true;
@@ -58,7 +72,8 @@ std::map<std::string, std::pair<std::thread::id, std::weak_ptr<TGlobalMutex>>> H
 }  // namespace
 
 TGlobalMutex::TGlobalMutex(const std::string& name, bool canCreate)
-    : FName(name), FFile("mutex-" + THash::GetHashString(name, TFileHashAlgorithm::SHA256), canCreate, true, OpenLockFolder()) {}
+    : FName(name),
+      FFile(SharedLocks::PathOf("mutex-" + THash::GetHashString(name, TFileHashAlgorithm::SHA256)), canCreate, true, TLockedFile::Shared) {}
 
 TGlobalMutex::~TGlobalMutex() {
   if (FFile.Handle() >= 0 && ftruncate(FFile.Handle(), 0) != 0) return;  // another user's file may stay
@@ -75,10 +90,9 @@ bool TGlobalMutex::TryLock() {
     FFile.CanCreate = true;  // it does exist; its holder takes it away when he is done
     return false;
   }
-  fchmod(FFile.Handle(), 0666);  // whatever this process's mask says, other users share it
   struct stat info {};
   FWasAbandoned = fstat(FFile.Handle(), &info) == 0 && info.st_size > 0;
-  if (pwrite(FFile.Handle(), "1", 1, 0) != 1) throw EOSError(errno);
+  if (ftruncate(FFile.Handle(), 1) != 0) throw EOSError(errno);
   std::lock_guard lock(HeldLock);
   Held[FName] = {std::this_thread::get_id(), weak_from_this()};
   return true;

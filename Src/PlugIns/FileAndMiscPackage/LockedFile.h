@@ -10,8 +10,8 @@ namespace Brantex {
 // object, or with the process.
 class TLockedFile {
  public:
-  // `folder`: where a relative path begins; the current folder when it isn't open.
-  TLockedFile(std::string path, bool canCreate, bool deleteOnUnlock, TFileHandle folder = {});
+  enum TPlace { Own, Shared };  // a shared one lies in the folder of all users' locks
+  TLockedFile(std::string path, bool canCreate, bool deleteOnUnlock, TPlace place = Own);
   ~TLockedFile();
   TLockedFile(const TLockedFile&) = delete;
   TLockedFile& operator=(const TLockedFile&) = delete;
@@ -22,11 +22,11 @@ class TLockedFile {
 
  private:
   TFileHandle Open() const;
-  int Folder() const;
+  TFileHandle OpenShared() const;
 
   const std::string FPath;
   const bool FDeleteOnUnlock;
-  const TFileHandle FFolder;
+  const TPlace FPlace;
   TFileHandle FFile;  // open while it is locked
 };
 

@@ -141,7 +141,8 @@ const TClass& TMwMutexAction::Class() {
                "that this run hasn't changed get the values that others have given them meanwhile.")
       .Published<&T::Mode>("Mode").Help("mmFileLock locks the file FileName, mmGlobalMutex the name in MutexName")
       .Published<&T::FileName>("FileName").Names<TFileName>().Help("For mmFileLock: the file to lock")
-      .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects that share the lock")
+      .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects of this machine that share the lock. Containers and several machines need "
+                                     "mmFileLock and a folder that they share")
       .Published<&T::CreateNewFile>("CreateNewFile").Help("Whether a missing file is made")
       .Published<&T::DeleteOnUnlock>("DeleteOnUnlock").Help("Whether the file goes when the lock does")
       .Published<&T::CreateNewMutex>("CreateNewMutex").Help("Whether a name that nobody uses yet is made")

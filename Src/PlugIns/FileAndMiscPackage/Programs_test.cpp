@@ -326,6 +326,9 @@ TEST_F(TMutexActionTest, TheLockIsHeldWhileTheChildrenRun) {
               EndsWith("! File not found and \"Create New File\" not enabled.\nfailed"));
   EXPECT_THAT(Log("tmwmutexaction filename=none/lock\n  action.group"), EndsWith("! No such file or directory\nfailed"));
   EXPECT_THAT(Log("tmwmutexaction filename=/\n  action.group"), EndsWith("! Is a directory\nfailed"));
+  std::filesystem::create_symlink("later", "link");
+  EXPECT_THAT(Log("tmwmutexaction filename=link\n  action.group"), EndsWith("ok"));
+  EXPECT_TRUE(std::filesystem::exists("later"));
 }
 
 TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
@@ -334,7 +337,7 @@ TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
             "Mutex action running...\nAccessing mutex Global\\a/b\n! Mutex object not found. Create new mutex option is disabled.\nfailed");
   EXPECT_THAT(Run(take + "\n  " + take + "createnewmutex=false\n    action.group description=inner"),
               EndsWith("Mutex acquired...\n> inner\nok"));
-  WriteAll("locks/mutex-" + THash::GetHashString("Global\\a/b", TFileHashAlgorithm::SHA256), "1");  // as one that was killed leaves it
+  WriteAll("locks/corvane-mutex-" + THash::GetHashString("Global\\a/b", TFileHashAlgorithm::SHA256), "1");  // as one that was killed leaves it
   EXPECT_THAT(Log(take), EndsWith("Mutex acquired...was abandoned by previous owner.\nok"));
   EXPECT_THAT(Log(take), EndsWith("Mutex acquired...\nok"));
 

@@ -119,7 +119,10 @@ const std::vector<TFileSetFileInfo>& TMwFileSetObject::Infos() const {
     }
   };
   std::vector<std::jthread> helpers;
-  while (helpers.size() + 1 < std::min(kMostThreads, FFiles.size() / kBlock)) helpers.emplace_back(ask);
+  try {
+    while (helpers.size() + 1 < std::min(kMostThreads, FFiles.size() / kBlock)) helpers.emplace_back(ask);
+  } catch (const std::system_error&) {  // no thread to be had: it takes longer
+  }
   ask();
   helpers.clear();
   return FInfos;

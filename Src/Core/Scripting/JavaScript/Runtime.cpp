@@ -1,6 +1,7 @@
 #include "Core/Scripting/JavaScript/Runtime.h"
 
 #include <jsc/jsc.h>
+#include <sys/mman.h>
 
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/JavaScript/Classes.h"
@@ -126,9 +127,19 @@ std::string WithIndexesMarked(const std::string& text) {
   return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
 }
 
+// The library ends the process when it can't reserve its addresses, which cost no memory but count for `ulimit -v`.
+void CheckAddresses() {
+  constexpr size_t kNeeded = size_t(6) << 30;
+  void* const place = mmap(nullptr, kNeeded, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (place == MAP_FAILED) throw Exception("JavaScript needs more address space than this process may have (ulimit -v): 6 GB, most of it unused");
+  munmap(place, kNeeded);
+}
+
 // Scripts look by themselves whether the time limit has passed. Otherwise the library interrupts their thread by signals, and waits for ever,
 // with a lock that every script needs, when that thread has just ended.
 JSContextGroupRef NewGroup() {
+  static std::once_flag isChecked;
+  std::call_once(isChecked, CheckAddresses);
   [[maybe_unused]] static const gboolean isKnown = jsc_options_set_boolean("usePollingTraps", true);
   return JSContextGroupCreate();
 }

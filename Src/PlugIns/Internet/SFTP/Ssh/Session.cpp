@@ -141,6 +141,7 @@ void TSession::SetOptions(const TSshSettings& settings, const std::string& hostK
     throw ESshError("This is no name of a server: " + settings.HostName);
   }
   set(SSH_OPTIONS_PORT, &settings.Port);
+  set(SSH_OPTIONS_USER, "nobody");  // until the login: the library would look for our own name, and some containers' users have none
   for (ssh_options_e known : {SSH_OPTIONS_KNOWNHOSTS, SSH_OPTIONS_GLOBAL_KNOWNHOSTS})
     set(known, "/dev/null");  // they choose the key to ask for
   set(SSH_OPTIONS_HOSTKEYS, hostKeyTypes.c_str());

@@ -30,6 +30,7 @@ TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
       {elsewhere, save, "! Error retrieving url : Moved Temporarily\nfailed"},
       {elsewhere, keep, "! Error retrieving url : Moved Temporarily\nfailed"},
       {"/broken", save, "failed"},
+      {"/status?code=200", "downloadtofile=f", "! Nothing is saved without downloadto = dSaveToFile\nfailed"},
   };
   WriteAll("f", "old");
   for (const auto& [resource, settings, end] : cases) EXPECT_THAT(Get(resource, settings), EndsWith(end)) << resource << settings;

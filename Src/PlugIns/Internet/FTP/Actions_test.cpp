@@ -89,6 +89,13 @@ TEST_F(TFTPActionsTest, OlderFilesHoldThePasswordOfACertificateInTheClear) {
   }
 }
 
+TEST_F(TFTPActionsTest, NobodyGoesPastAProxyUnasked) {
+  Start();
+  EXPECT_THAT(RunWith("action.ftp.noop connectionname=S", "useproxy=true proxyserver=none"), HasSubstr("! useproxy needs a proxytype"));
+  EXPECT_THAT(RunWith("action.ftp.noop connectionname=S", "useproxy=true proxyserver=none id={6A1B2C3D-0000-4000-8000-000000000001}"),
+              AllOf(HasSubstr("? The proxy server isn't used"), EndsWith("ok")));
+}
+
 TEST_F(TFTPActionsTest, ASecondConnectionOfTheSameNameIsTold) {
   TReadingProblems problems;
   Open("action.ftp.connect ftpconnectionname=S\naction.ftp.connect ftpconnectionname=S");

@@ -82,6 +82,7 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
   if (settings.Host.empty()) return FailWith(*this, {"Host is empty"});
   if (!TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false)) return false;
   if (!UseProxy) return true;
+  if (ProxyType == TIdFtpProxyType::fpcmNone) LogWarning("The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(ProxyType);
   settings.ProxyPort = ProxyPort;
   return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&

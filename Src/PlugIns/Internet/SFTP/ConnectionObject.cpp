@@ -236,11 +236,26 @@ static void SetNewMode(int file, uint32_t permissions) {
   fchmod(file, (permissions & 0777 & allowed) | 0600);
 }
 
+std::optional<TSFTPConnectionObject::TContent> TSFTPConnectionObject::ContentOf(const std::string& folder) {
+  try {
+    TContent content;
+    for (TSftpEntry& entry : Client().ReadDirectory(folder)) content[entry.Name] = std::move(entry.Attributes);
+    return content;
+  } catch (const ESftpError&) {
+    return {};
+  }
+}
+
 TSFTPConnectionObject::TTransferred TSFTPConnectionObject::UploadFile(const std::string& source, const std::string& destination,
-                                                                      bool overwrite) {
+                                                                      bool overwrite, const TContent* beside) {
   struct stat local;
   if (stat(source.c_str(), &local) != 0) throw EOSError(errno);
-  const auto there = Client().Find(destination);
+  const auto find = [&]() -> std::optional<TSftpAttributes> {
+    if (!beside || !overwrite) return Client().Find(destination);  // one that has come since then must stay, too
+    const auto found = beside->find(ExtractRemoteFileName(destination));
+    return found == beside->end() ? std::nullopt : std::optional(found->second);
+  };
+  const auto there = find();
   if (there && there->Type == TSftpFileType::Directory) throw Exception("There is a directory of this name");
   const bool isHalf = there && IsHalf(destination, *there);
   if (there && !overwrite && !isHalf) {

@@ -72,8 +72,10 @@ class TSFTPConnectionObject : public INamedConnection {
     bool IsDone = false;
     std::string Note;
   };
-  // A file takes the place of another one when it is whole.
-  TTransferred UploadFile(const std::string& source, const std::string& destination, bool overwrite);
+  using TContent = std::map<std::string, TSftpAttributes>;
+  std::optional<TContent> ContentOf(const std::string& folder);  // nothing when the server doesn't show it
+  // A file takes the place of another one when it is whole. Who knows what lies beside it spares a question.
+  TTransferred UploadFile(const std::string& source, const std::string& destination, bool overwrite, const TContent* beside = nullptr);
   std::string DownloadFile(const std::string& source, const std::string& destination, bool overwrite);  // a note likewise
   struct TSelection {
     std::string Mask;

@@ -27,6 +27,10 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
   const char separator = SeparatorOf(remoteRoot);
   std::set<std::string> taken;
   if (files.empty()) LogWarning("There is no file to upload");
+  const auto folderOf = [&](const std::string& remote) { return remote.substr(0, std::min(remote.rfind(separator), remote.size())); };
+  std::map<std::string, size_t> counts;
+  for (const std::string& file : files) ++counts[folderOf(RemotePath(file, baseDirectory, remoteRoot))];
+  std::map<std::string, std::optional<TSFTPConnectionObject::TContent>> contents;
   for (const std::string& file : files) {
     const bool isFolder = TPathUtils::DirectoryExists(file);  // a file set may hold some
     const std::string remote = RemotePath(isFolder ? file + "/." : file, baseDirectory, remoteRoot);
@@ -34,7 +38,11 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
       connection.EnsureRemoteDir(remote.substr(0, remote.rfind(separator)), separator, &created);
       if (isFolder) continue;
       if (!taken.insert(remote).second) throw Exception("Another file has got this name");
-      const auto sent = connection.UploadFile(file, remote, Overwrite);
+      constexpr size_t kMany = 16;  // for fewer files a whole list isn't worth it
+      const std::string folder = folderOf(remote);
+      if (counts[folder] >= kMany && !contents.contains(folder)) contents[folder] = connection.ContentOf(folder);
+      const auto& content = contents[folder];
+      const auto sent = connection.UploadFile(file, remote, Overwrite, content ? &*content : nullptr);
       if (sent.IsDone) LogInfo("Uploaded [" + file + "] to [" + remote + "]" + sent.Note);
     } catch (const std::exception& e) {
       LogError("Error uploading  [" + file + "] to [" + remote + "]");

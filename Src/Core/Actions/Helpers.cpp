@@ -1,7 +1,7 @@
 #include "Core/Actions/Helpers.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
 
@@ -38,8 +38,7 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
   TExpandedText text = TExpandedText::Own(std::move(path));
   const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
-  path = WithoutLastBreaks(text);
-  if (isExpanded) path = TPathUtils::Native(path);
+  path = isExpanded ? NativePath(text) : std::move(text.Text);
   return isExpanded;
 }
 

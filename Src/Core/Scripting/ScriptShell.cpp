@@ -63,7 +63,7 @@ bool IsForWindows(std::string_view command) {
   return program == "%comspec%" || ((program == "cmd" || program == "cmd.exe") && !TPathUtils::SearchPath({}, program, path));
 }
 
-std::unique_ptr<TChild> Start(const std::string& command, int input = -1, int output = -1, int error = -1) {
+std::unique_ptr<TChild> Start(const std::string& command, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(command)) FailScript(InvalidCall);
   if (IsForWindows(Text::Trim(command))) FailFile(ENOENT, command);
   TStartInfo info;
@@ -74,6 +74,7 @@ std::unique_ptr<TChild> Start(const std::string& command, int input = -1, int ou
   info.Input = input;
   info.Output = output;
   info.Error = error;
+  info.EndsWithThread = isWaitedFor;
   try {
     return std::make_unique<TChild>(info);
   } catch (const EOSError& e) {
@@ -123,7 +124,7 @@ class TScriptProgram::TProgram {
     FInput = std::move(input.Write);
     FOutputs[0].Pipe = std::move(output.Read);
     FOutputs[1].Pipe = std::move(error.Read);
-    Child = Start(command, input.Read.Get(), output.Write.Get(), error.Write.Get());
+    Child = Start(command, false, input.Read.Get(), output.Write.Get(), error.Write.Get());
   }
   // A program outlives its script, but not a stop.
   ~TProgram() {
@@ -278,7 +279,7 @@ const TClass& TScriptEnvironment::Class() {
 
 TVariant TScriptShell::Run(std::vector<TVariant>& arguments) {
   TScriptArguments a(arguments, 1, 3);
-  std::unique_ptr<TChild> child = Start(ExpandEnvironmentStrings(a.Text(0)));
+  std::unique_ptr<TChild> child = Start(ExpandEnvironmentStrings(a.Text(0)), a.Flag(2));
   if (!a.Flag(2)) return TVariant(0);
   TStopEvent stopped(FStop);
   while (true) {

@@ -45,6 +45,7 @@ class TProjectCheck::TChecker {
       CheckBranches(FActions[FNext]);
       CheckLimit(FActions[FNext]);
       CheckUse(FActions[FNext]);
+      CheckPersistence(FActions[FNext]);
       CheckFailures(FActions[FNext]);
       CheckPlace(FActions[FNext]);
       CheckPaths(FActions[FNext]);
@@ -111,6 +112,19 @@ class TProjectCheck::TChecker {
     }
   }
 
+  // Only the project's own variables begin with the value that they had at the end of the last run.
+  void CheckPersistence(const PAction& action) {
+    const std::string instead = ": a variable of the project itself, with ispersistent = true, has its value in the next run";
+    auto define = dynamic_cast<const TMwDefineVariableAction*>(action.get());
+    if (define && define->Persistent) Warn("persistent", action, "persistent", "keeps a value that no run reads" + instead);
+    action->GetChildren([&](const TSerializable& child) {
+      const auto variable = Supports<IVariable>(child);
+      if (variable && variable->GetIsPersistent())
+        Warn("persistent in a group", action, variable->GetName(),
+             "is a variable of this group alone, for which ispersistent does nothing" + instead);
+    });
+  }
+
   void CheckVariable(const PAction& action, const std::string& property, const std::string& name, const std::string& hint = {}) {
     if (IsVariable(*action, name)) return;
     TStrings known;
@@ -139,6 +153,11 @@ class TProjectCheck::TChecker {
     };
     for (int i = 0; i < lists->GetCount(); ++i) {
       const PTarget list = lists->GetListByIndex(i);
+      for (const auto& parameter : list->GetParameters()->ToList()) {
+        if (parameter->AsVariable()->GetIsPersistent())
+          Warn("persistent parameter", list->GetRootAction(), parameter->AsVariable()->GetName(),
+               "is a parameter, for which ispersistent does nothing: each call gives it a value");
+      }
       for (const auto& dependency : list->GetDependencies()->GetItems()) {
         check(list->GetRootAction(), "targetid", dependency->GetTargetID());
         if (dependency->GetParams()) checkValues(list->GetRootAction(), dependency->GetTargetID(), *dependency->GetParams());

@@ -2,7 +2,6 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
 
@@ -37,10 +36,10 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  TExpandedText text;
-  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
-  path = NativePath(WithoutLastBreaks(std::move(text)));
-  return true;
+  TExpandedText text = TExpandedText::Own(std::move(path));
+  const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
+  path = isExpanded ? NativePath(WithoutLastBreaks(std::move(text))) : std::move(text.Text);
+  return isExpanded;
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {

@@ -189,6 +189,18 @@ std::string SplitLongString(std::string& s, char c, size_t maxLength) {
   return head;
 }
 
+bool IsPlainText(std::string_view s) {
+  return std::ranges::none_of(s, [](unsigned char c) { return (c < ' ' && c != '\t' && c != '\r' && c != '\n') || c == 127; }) &&
+         Text::IsValidUtf8(s);
+}
+
+std::optional<bool> TryStrToSwitch(std::string_view s) {
+  const std::string_view word = Text::Trim(s);
+  if (Text::Same(word, "yes") || Text::Same(word, "on")) return true;
+  if (Text::Same(word, "no") || Text::Same(word, "off")) return false;
+  return TryStrToBool(word);
+}
+
 bool StrIsBool(std::string_view s) { return TryStrToBool(s).has_value(); }
 bool StrIsFloat(std::string_view s) { return TryStrToFloat(s).has_value(); }
 bool StrIsInt(std::string_view s) {

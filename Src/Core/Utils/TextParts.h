@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -57,6 +58,12 @@ std::string FastTagReplace(std::string_view s, std::string_view startTag, std::s
 
 // Cuts off and returns the first `maxLength` characters, or less so as to end with a `c`.
 std::string SplitLongString(std::string& s, char c, size_t maxLength);
+
+// Whether it holds none of the characters that no text has, as what is decrypted with a wrong key nearly always does.
+bool IsPlainText(std::string_view s);
+
+// What people write for a switch in a file: yes and on as well as true and any number but 0.
+std::optional<bool> TryStrToSwitch(std::string_view s);
 
 bool StrIsBool(std::string_view s);
 bool StrIsFloat(std::string_view s);

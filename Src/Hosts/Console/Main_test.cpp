@@ -415,7 +415,7 @@ TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {
   WriteAll(Settings.MachineFile, "[KnownPackages]\n/missing/libMwOther.so=Other\n");
   EXPECT_EQ(Run(), rcOK);
   EXPECT_THAT(Output, HasSubstr("The package /missing/libMwOther.so cannot be loaded"));
-  EXPECT_THAT(Output, HasSubstr("The options \"Variables\" could not be loaded"));
+  EXPECT_THAT(Output, HasSubstr("The setting VariableSenseListTypes of \"Variables\""));
   EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
 }
 

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
 

@@ -451,7 +451,7 @@ void TMwApplication::OpenNewTemporaryLogFile() {
       FTmpFile = TFileInfo::GetUniqueTempFile("MwTempLog-" + NewGUIDString().substr(1, 36), ".log5");  // private from its first moment
       if (FTmpFile.empty()) throw Exception("No file can be written in " + TPathUtils::GetTemporaryPath());
       OpenLogFile(FTmpFile, {});
-      if (!GetIsConsole()) return;  // an editor may save it under another name
+      if (!GetIsConsole() || !FUseTemporaryLogFile) return;  // it may be saved with a new project
       for (const char* file : {"", "-journal"})
         unlink((FTmpFile + file).c_str());  // it lives as long as it is open, so that a killed run leaves none
       return;

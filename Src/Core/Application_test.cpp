@@ -92,6 +92,9 @@ TEST_F(TApplicationTest, ActionsWithoutAnIDGetTheSameOneAtEachLoad) {
 }
 
 TEST_F(TApplicationTest, ATemporaryLogIsPrivateAndGoesWithTheProject) {
+  EXPECT_FALSE(fs::exists(LogOf(Load(Dir + "/a.cvp5", TProjectLogMode::UseTemp)))) << "a killed run would leave it";
+  SetIsConsoleProcess(false);
+  TFinally back([] { SetIsConsoleProcess(true); });
   auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::UseTemp);
   const std::string log = LogOf(instance);
   struct stat info {};

@@ -63,7 +63,7 @@ TEST_F(TDotNetActionsTest, AFolderMayLookLikeAnExpression) {
   std::filesystem::rename("net", "net %TEMP% $(1 + 1)");
   SetInstallRoot(Folder / "net %TEMP% $(1 + 1)");
   Tool("net %TEMP% $(1 + 1)/v4.0.30319/regasm.exe");
-  EXPECT_EQ(Log("tmwregasmaction assemblypath=a"), "[a]\nok");
+  EXPECT_EQ(LogFromHere("tmwregasmaction assemblypath=a"), "[~/a]\nok");
   Tool("net %TEMP% $(1 + 1)/v4.0.30319/regasm.exe", "exit 3");
   EXPECT_THAT(Log("tmwregasmaction assemblypath=a"), EndsWith("/net %TEMP% $(1 + 1)/v4.0.30319/regasm.exe returned : 3\nfailed"));
 }
@@ -117,24 +117,24 @@ TEST_F(TDotNetActionsTest, SettingsReachTheTools) {
   for (const char* tool : {"/regasm.exe", "/aspnet_compiler.exe"}) Tool(Framework + tool);
   Tool(SDK + "/gacutil.exe");
   const std::pair<const char*, const char*> cases[] = {
-      {"tgacinstallaction assemblypath=\"my a.dll\"", "[/i][my a.dll]"},
+      {"tgacinstallaction assemblypath=\"my a.dll\"", "[/i][~/my a.dll]"},
       {"tgacinstallaction force=true referencecount=true refscheme=FILEPATH refid=\"an id\" refdescription=\"a b\" uselistfile=true "
        "assemblylistfile=l.txt",
-       "[/f][/r][FILEPATH][an id][a b][/il][l.txt]"},
-      {"tgacuninstallaction uselistfile=true assemblylistfile=l.txt useassemblypath=true assemblypath=a.dll", "[/ul][l.txt]"},
-      {"tgacuninstallaction useassemblypath=true assemblypath=a.dll", "[/us][a.dll]"},
+       "[/f][/r][FILEPATH][an id][a b][/il][~/l.txt]"},
+      {"tgacuninstallaction uselistfile=true assemblylistfile=l.txt useassemblypath=true assemblypath=a.dll", "[/ul][~/l.txt]"},
+      {"tgacuninstallaction useassemblypath=true assemblypath=a.dll", "[/us][~/a.dll]"},
       {"tgacuninstallaction assemblyname=\"A, Version=1.0\"", "[/u][A, Version=1.0]"},
       {"tgaclistaction force=true", "[/ldl]"},
       {"tgaclistaction deletedownloadcache=true", "[/cdl]"},
       {"tmwregasmaction assemblypath=\"my a.dll\" codebase=true registered=true nologo=true silent=true verbose=true",
-       "[my a.dll][/codebase][/registered][/nologo][/silent][/verbose]"},
-      {"tmwregasmaction assemblypath=a regasmmode=asmUnregister", "[a][/unregister]"},
+       "[~/my a.dll][/codebase][/registered][/nologo][/silent][/verbose]"},
+      {"tmwregasmaction assemblypath=a regasmmode=asmUnregister", "[~/a][/unregister]"},
       {"tmwregasmaction assemblypath=a regasmmode=asmUnregister exporttotlb=\"my a.tlb\" unregistertlb=true",
-       "[a][/unregister][/tlb:my a.tlb][/tlb:my a.tlb]"},
-      {"tmwregasmaction assemblypath=a regasmmode=asmGenerateRegFile", "[a][/regfile]"},
-      {"tmwregasmaction assemblypath=a regasmmode=asmGenAndRegTLB exporttotlb=a.tlb", "[a][/tlb:a.tlb]"},
+       "[~/a][/unregister][/tlb:~/my a.tlb][/tlb:~/my a.tlb]"},
+      {"tmwregasmaction assemblypath=a regasmmode=asmGenerateRegFile", "[~/a][/regfile]"},
+      {"tmwregasmaction assemblypath=a regasmmode=asmGenAndRegTLB exporttotlb=a.tlb", "[~/a][/tlb:~/a.tlb]"},
   };
-  for (const auto& [action, arguments] : cases) EXPECT_EQ(Log(action), std::string(arguments) + "\nok") << action;
+  for (const auto& [action, arguments] : cases) EXPECT_EQ(LogFromHere(action), std::string(arguments) + "\nok") << action;
 
   const std::pair<const char*, const char*> compilations[] = {
       {"", "[-v][/]"},
@@ -148,8 +148,7 @@ TEST_F(TDotNetActionsTest, SettingsReachTheTools) {
        "[-v][/][-keycontainer][k][-aptca][-delaySign]"},
   };
   for (const auto& [settings, arguments] : compilations) {
-    EXPECT_THAT(Log(std::string("taspnetcompileraction ") + settings),
-                AllOf(StartsWith("Command Line: aspnet_compiler.exe -"), EndsWith("\n" + std::string(arguments) + "\nok")));
+    EXPECT_EQ(Log(std::string("taspnetcompileraction ") + settings), std::string(arguments) + "\nok");
   }
 }
 
@@ -184,9 +183,8 @@ TEST_F(TDotNetActionsTest, ServicedComponentsAreInstalledFromTheirFolder) {
   for (const auto& [settings, arguments] : cases) {
     // A path that leads to the folder from here leads nowhere from there.
     for (const std::string& path : {file, std::string("my lib/a.dll")}) {
-      EXPECT_THAT(Log("tregsvcsaction assemblyfile=\"" + path + "\" " + settings),
-                  AllOf(StartsWith("Command line : regsvcs /"),
-                        EndsWith("\n" + std::string(arguments) + "[" + file + "]" + (Folder / "my lib") + "\nok")));
+      EXPECT_EQ(Log("tregsvcsaction assemblyfile=\"" + path + "\" " + settings),
+                std::string(arguments) + "[" + file + "]" + (Folder / "my lib") + "\nok");
     }
   }
 }

@@ -43,11 +43,6 @@ std::string TASPNetCompilerAction::GetStartingDir(const std::string&) {
   return folder;
 }
 
-void TASPNetCompilerAction::BeforeExecute(TCommandLine& builder) {
-  TMwDotNetAction::BeforeExecute(builder);
-  LogInfo("Command Line: " + GetDotNetTool() + " " + builder.GetAsLogString());
-}
-
 std::string TASPNetCompilerAction::GetFormattedDescription() {
   return GetActionName() + " [ " + (UsePathSpecifier == TPathSpecifier::apMetabase ? FullMetabasePath : VirtualDirPath) + " ]";
 }

@@ -36,7 +36,6 @@ class TASPNetCompilerAction : public TMwDotNetAction {
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
   std::string GetStartingDir(const std::string& exe) override;
-  void BeforeExecute(TCommandLine& builder) override;
 
  private:
   bool AddLocation(TCommandLine& builder);

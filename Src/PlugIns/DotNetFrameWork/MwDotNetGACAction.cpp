@@ -8,22 +8,23 @@ namespace Brantex {
 bool TMwGACAction::GetCommandLine(TCommandLine& builder) {
   AddSwitches(builder, {{Force, "/f"}});
   return !ReferenceCount ||
-         AddValues(*this, builder, qtDouble,
-                   {{"/r", RefScheme, "Scheme", true}, {"", RefID, "ID", true}, {"", RefDescription, "Description", true}});
+         AddFullValues(*this, builder, qtDouble,
+                       {{"/r", RefScheme, "Scheme", true}, {"", RefID, "ID", true}, {"", RefDescription, "Description", true}});
 }
 
 bool TGACInstallAction::GetCommandLine(TCommandLine& builder) {
-  return TMwGACAction::GetCommandLine(builder) && AddValue(*this, builder, qtDouble,
-                                                           UseListFile ? TToolValue("/il", AssemblyListFile, "Assembly Listfile", true)
-                                                                       : TToolValue("/i", AssemblyPath, "Assembly Path", true));
+  return TMwGACAction::GetCommandLine(builder) &&
+         AddFullValues(*this, builder, qtDouble,
+                       {UseListFile ? TToolValue("/il", AssemblyListFile, "Assembly Listfile", true)
+                                    : TToolValue("/i", AssemblyPath, "Assembly Path", true)});
 }
 
 bool TGACUninstallAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwGACAction::GetCommandLine(builder)) return false;
-  if (UseListFile) return AddValue(*this, builder, qtDouble, {"/ul", AssemblyListFile, "Assembly Listfile", true});
+  if (UseListFile) return AddFullValues(*this, builder, qtDouble, {{"/ul", AssemblyListFile, "Assembly Listfile", true}});
   // After "/u" a file would be taken for the name of an assembly, which nobody finds.
-  if (UseAssemblyPath) return AddValue(*this, builder, qtDouble, {"/us", AssemblyPath, "Assembly Path", true});
-  return AddValue(*this, builder, qtDouble, {"/u", AssemblyName, "Assembly", true});
+  if (UseAssemblyPath) return AddFullValues(*this, builder, qtDouble, {{"/us", AssemblyPath, "Assembly Path", true}});
+  return AddFullValues(*this, builder, qtDouble, {{"/u", AssemblyName, "Assembly", true}});
 }
 
 bool TGACListAction::GetCommandLine(TCommandLine& builder) {

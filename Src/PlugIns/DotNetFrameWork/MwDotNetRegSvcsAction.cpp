@@ -36,11 +36,6 @@ bool TRegsvcsAction::GetCommandLine(TCommandLine& builder) {
 
 std::string TRegsvcsAction::GetStartingDir(const std::string&) { return FFolder; }
 
-void TRegsvcsAction::BeforeExecute(TCommandLine& builder) {
-  TMwDotNetAction::BeforeExecute(builder);
-  LogInfo("Command line : regsvcs " + builder.GetAsLogString());
-}
-
 bool TRegsvcsAction::Validate(TMwActionValidationError& error) {
   return Require(error, AssemblyFile, "Assembly File Name", "No Assembly specified to register.");
 }

@@ -27,7 +27,6 @@ class TRegsvcsAction : public TMwDotNetAction {
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
   std::string GetStartingDir(const std::string& exe) override;
-  void BeforeExecute(TCommandLine& builder) override;
 
  private:
   std::string FFolder;  // of the assembly

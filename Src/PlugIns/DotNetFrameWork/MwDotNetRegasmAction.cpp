@@ -9,7 +9,7 @@ namespace Brantex {
 // The tool wants the file in the same argument: /tlb:file. Without one it takes a name of its own, if the bare switch is given.
 bool TMwRegasmAction::AddFile(TCommandLine& builder, const char* name, const char* caption, const std::string& file, bool isBareAllowed) {
   std::string path;
-  if (!TryExpandPath(*this, caption, file, path, false)) return false;
+  if (!TryExpandFullPath(*this, caption, file, path, false)) return false;
   if (!path.empty()) builder.AddArgument(name, ":" + StripQuotes(path), qtDouble);
   else if (isBareAllowed) builder.AddArgument(name, {}, qtDouble);
   return true;
@@ -17,7 +17,7 @@ bool TMwRegasmAction::AddFile(TCommandLine& builder, const char* name, const cha
 
 bool TMwRegasmAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  if (!AddValue(*this, builder, qtDouble, {"", AssemblyPath, "Assembly", true})) return false;
+  if (!AddFullValues(*this, builder, qtDouble, {{"", AssemblyPath, "Assembly", true}})) return false;
   const bool unregisters = RegAsmMode == TRegAsmMode::asmUnregister;
   if (unregisters) {
     builder.AddArgument("/unregister", {}, qtNone);

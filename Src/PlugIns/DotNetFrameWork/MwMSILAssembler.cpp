@@ -38,11 +38,6 @@ bool TMwMSILAssemblerAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-void TMwMSILAssemblerAction::BeforeExecute(TCommandLine& builder) {
-  TMwDotNetAction::BeforeExecute(builder);
-  LogInfo("Command line : ilasm " + builder.GetAsLogString());
-}
-
 bool TMwMSILAssemblerAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwDotNetAction::Validate(error);
   return Require(error, SourceFile, "Source File(s)", "No source file specified.") && isValid;

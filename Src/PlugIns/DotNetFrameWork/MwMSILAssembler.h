@@ -22,7 +22,6 @@ class TMwMSILAssemblerAction : public TMwDotNetAction {
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
-  void BeforeExecute(TCommandLine& builder) override;
 
  private:
   bool AddKey(TCommandLine& builder);

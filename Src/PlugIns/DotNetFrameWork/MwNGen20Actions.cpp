@@ -16,11 +16,6 @@ bool TMwNGen20BaseAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-void TMwNGen20BaseAction::BeforeExecute(TCommandLine& builder) {
-  TMwDotNetAction::BeforeExecute(builder);
-  LogInfo("Command line : ngen " + builder.GetAsLogString());
-}
-
 bool TMwNGen20AssemblyAction::AddAssembly(TCommandLine& builder) {
   const char* caption = UseAssemblyName ? "Assembly Name" : "Assembly Path";
   if (!AddValue(*this, builder, qtAutoDouble,

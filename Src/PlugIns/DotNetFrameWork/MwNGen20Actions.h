@@ -18,7 +18,6 @@ class TMwNGen20BaseAction : public TMwDotNetAction {
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
   std::string GetStartingDir(const std::string& exe) override { return {}; }
-  void BeforeExecute(TCommandLine& builder) override;
   virtual bool AddAssembly(TCommandLine& builder) { return true; }
   virtual std::string GetQueueSwitch() { return "/queue"; }
 };

@@ -21,16 +21,16 @@ TEST_F(TSDKActionsTest, SettingsReachTheTools) {
   for (const char* tool : {"/sn.exe", "/tlbexp.exe", "/tlbimp.exe", "/resgen.exe"}) Tool(SDK + tool);
   for (const char* tool : {"/ngen.exe", "/ilasm.exe"}) Tool(Framework + tool);
   const std::pair<const char*, const char*> cases[] = {
-      {"tsninstallkeypair keyfile=\"my k.snk\" containerfile=\"my box\"", "[-i][my k.snk][my box]"},
-      {"tsnverifyassembly assembly=a.dll", "[-v][a.dll]"},
-      {"tsnverifyassembly assembly=a.dll force=true", "[-vf][a.dll]"},
-      {"tsnresignassembly assembly=a.dll keyfile=k.snk", "[-R][a.dll][k.snk]"},
-      {"tsnresignassembly assembly=a.dll usekeyfile=false container=box", "[-Rc][a.dll][box]"},
-      {"tsnextractpublickey extractfromtype=extractFromAssembly fromassembly=a tokeyfile=b", "[-e][a][b]"},
-      {"tsnextractpublickey fromkeyfile=a tocsv=b extracttotype=extractToCSV", "[-o][a][b]"},
-      {"tsnextractpublickey fromkeyfile=a extracttotype=extractToClipboard", "[-o][a]"},
-      {"tsnextractpublickey fromkeyfile=a tokeyfile=b", "[-p][a][b]"},
-      {"tsnextractpublickey extractfromtype=extractFromContainer fromcontainer=a tokeyfile=b", "[-pc][a][b]"},
+      {"tsninstallkeypair keyfile=\"my k.snk\" containerfile=\"my box\"", "[-i][~/my k.snk][my box]"},
+      {"tsnverifyassembly assembly=a.dll", "[-v][~/a.dll]"},
+      {"tsnverifyassembly assembly=a.dll force=true", "[-vf][~/a.dll]"},
+      {"tsnresignassembly assembly=a.dll keyfile=k.snk", "[-R][~/a.dll][~/k.snk]"},
+      {"tsnresignassembly assembly=a.dll usekeyfile=false container=box", "[-Rc][~/a.dll][box]"},
+      {"tsnextractpublickey extractfromtype=extractFromAssembly fromassembly=a tokeyfile=b", "[-e][~/a][~/b]"},
+      {"tsnextractpublickey fromkeyfile=a tocsv=b extracttotype=extractToCSV", "[-o][~/a][~/b]"},
+      {"tsnextractpublickey fromkeyfile=a extracttotype=extractToClipboard", "[-o][~/a]"},
+      {"tsnextractpublickey fromkeyfile=a tokeyfile=b", "[-p][~/a][~/b]"},
+      {"tsnextractpublickey extractfromtype=extractFromContainer fromcontainer=a tokeyfile=b", "[-pc][a][~/b]"},
       {"tsngenericsn startdir=/ options=\"-T 'my a.dll'\\n-q\"", "[-T][my a.dll][-q]"},
       {"ttlbexportaction assemblyname=\"my a.dll\" outputfile=a.tlb nologo=true silent=true namescasefile=n.txt",
        "[my a.dll][/out:a.tlb][/nologo][/silent][/names:n.txt]"},
@@ -60,7 +60,7 @@ TEST_F(TSDKActionsTest, SettingsReachTheTools) {
        "b.il]"},
       {"tmwmsilassembleraction sourcefile=a.il builddll=true", "[/dll][a.il]"},
   };
-  for (const auto& [action, arguments] : cases) EXPECT_THAT("\n" + Log(action), EndsWith("\n" + std::string(arguments) + "\nok")) << action;
+  for (const auto& [action, arguments] : cases) EXPECT_THAT("\n" + LogFromHere(action), EndsWith("\n" + std::string(arguments) + "\nok")) << action;
   // A path that leads to the assembly's folder from here leads nowhere from there.
   Tool(Framework + "/ngen.exe", "printf '[%s]' \"$@\"; pwd");
   std::filesystem::create_directory("lib");

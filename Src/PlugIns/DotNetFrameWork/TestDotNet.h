@@ -40,6 +40,8 @@ struct TDotNetActionTest : TSettingsOfProgram, TActionTest {
     const std::string log = Run(action.substr(0, type) + " logprocessparameters=false" + action.substr(type));
     return log.substr(log.find('\n') + 1);
   }
+  // With "~" for the folder in which the run was started.
+  std::string LogFromHere(const std::string& action) { return Text::Replace(Log(action), Folder.Path.string(), "~"); }
 
   std::string Framework = Folder / "net/v4.0.30319", SDK = Folder / "sdk";
 };

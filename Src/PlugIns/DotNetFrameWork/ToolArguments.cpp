@@ -30,7 +30,7 @@ bool AddFullValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std
 
 bool TryExpandFullPath(TMwAction& action, const std::string& caption, const std::string& value, std::string& path, bool isRequired) {
   if (!TryExpandPath(action, caption, value, path, isRequired)) return false;
-  if (!path.empty()) path = TPathUtils::ExpandRelativePath(path);
+  if (!path.empty() && path.find('"') == path.npos) path = TPathUtils::ExpandRelativePath(path);  // with quotes it is what the user would type
   return true;
 }
 

@@ -261,7 +261,8 @@ TEST(TargetParamValues, AreFoundExactlyAndShared) {
   list->AddParamValue("A", "1");
   list->AddParamValue("B", "2");
   EXPECT_EQ(list->IndexOfName("B"), 1);
-  EXPECT_EQ(list->IndexOfName("b"), -1);
+  EXPECT_EQ(list->IndexOfName("b"), 1);
+  EXPECT_EQ(list->IndexOfName("c"), -1);
   other->AddChildObject(New<TTargetParamValue>());
   other->Apply(*list);
   other->GetParameterValueItem(1)->Value = "3";

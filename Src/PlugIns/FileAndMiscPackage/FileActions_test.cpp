@@ -170,6 +170,8 @@ TEST_F(TFileActionsTest, FreeSpaceIsThatOfTheNamedDisk) {
   const std::string fromVariable = "tdiskinfoaction mwvariable=N drivefromvariable=true drivevariable=D";
   EXPECT_THAT(Log("tdiskinfoaction mwvariable=N drive=c", variables),
               StartsWith("Getting free space on drive c:\nSet Variable \"N\" to \""));
+  EXPECT_THAT(Log("tdiskinfoaction mwvariable=N drive=/none", variables), EndsWith("Error getting drive info : -1\nfailed"));
+  Log("tdiskinfoaction mwvariable=N drive=/", variables);
   struct statvfs root {};
   statvfs("/", &root);
   EXPECT_NEAR(std::stod(Variable("N")), double(root.f_bavail) * double(root.f_frsize), 1e9);

@@ -86,6 +86,7 @@ TEST_F(TImageActionsTest, EachStepOfAChangeIsMade) {
       {"rotateimage=AutoRotate", "RGBW", 100, 60, "Autorotate - No rotation necessary\n"},
       {"resizeimage=PercentageResize resizepercent=50", "RGBW", 50, 30, "Resize image: New Width: 50, New Height: -1\n"},
       {"resizeimage=PixelResize resizewhen=ResizeWhenTooBig", "RGBW", 100, 60, "Image not resized because it's already small enough\n"},
+      {"resizeimage=PixelResize resizewhen=ResizeWhenTooBig resizepixelwidth=90 resizepixelheight=30", "RGBW", 50, 30, ""},
       {"resizeimage=PixelResize resizepixelwidth=40 resizepixelheight=70 maintainaspectratio=false resizealgorithm=rfLanczos3", "RGBW", 40,
        70, ""},
       {"resizeimage=PixelResize resizepixelwidth=-1 resizepixelheight=30 maintainaspectratio=false", "RGBW", 50, 30, ""},

@@ -40,7 +40,7 @@ bool TDiskInfoAction::TryGetDrive(std::string& drive) {
 }
 
 std::string TDiskInfoAction::GetFormattedDescription() {
-  return GetActionName() + " [ Drive " + (DriveFromVariable ? "%" + DriveVariable + "%" : FDrive + ":") + " ]";
+  return GetActionName() + " [ Drive " + (DriveFromVariable ? "%" + DriveVariable + "%" : FDrive + (FDrive.size() > 1 ? "" : ":")) + " ]";
 }
 
 bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
@@ -57,7 +57,7 @@ const TClass& TDiskInfoAction::Class() {
       .Summary("Puts the free space of a disk into a variable.")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
-          .Help("C or /: the disk that holds the folder /. For another disk take drivefromvariable")
+          .Help("A folder of the disk, such as /srv. C means the disk of the folder /")
       .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable")
           .Help("A variable with a folder of the disk, such as /srv; needs drivefromvariable").Needs("drivefromvariable")
       .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable")

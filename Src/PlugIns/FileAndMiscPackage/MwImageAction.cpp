@@ -13,6 +13,7 @@ namespace Brantex {
 
 bool TImageFilesAction::Execute() {
   FOutput.clear();
+  FWritten.clear();
   if (OutputLocation == ToNewDir && !TryExpandPath(*this, "Output Directory", OutputDir, FOutput)) return false;
   if (OutputLocation == ToNewFilename && !TryExpandPath(*this, "Output Filename", OutputFilename, FOutput)) return false;
   if (InputImage == UseFileSet) return ProcessFileSet();
@@ -47,6 +48,10 @@ std::string TImageFilesAction::TargetOf(const std::string& file, const std::stri
     throw EFailAction("Unable to create output directory: " + folder);
   }
   return folder + FileOps::NameOf(file);
+}
+
+void TImageFilesAction::TakeTarget(const std::string& target) {
+  if (!FWritten.insert(target).second) throw EFailAction("Two images have the same name: the first one stays in " + target);
 }
 
 // clang-format off
@@ -150,7 +155,9 @@ void TMwImagesAction::Resize(TImage& image) {
   int height = inPixels ? ResizePixelHeight : part(image.Height());
   if (MaintainAspectRatio && width != -1) {
     if (DetailedOutput) LogInfo("Maintain aspect ratio, new height will be calculated automatically");
-    height = -1;
+    const bool isTooHigh =
+        inPixels && ResizeWhen == ResizeWhenTooBig && height > 0 && int64_t(width) * image.Height() > int64_t(height) * image.Width();
+    (isTooHigh ? width : height) = -1;  // what is only to become smaller must fit on both sides
   }
   Detail("Resize image: New Width: " + std::to_string(width) + ", New Height: " + std::to_string(height));
   const auto scaled = [](int size, int other, int newOther) {
@@ -170,6 +177,7 @@ void TMwImagesAction::Save(const TImage& image, const std::string& file, std::st
   if (isSame && FileOps::IsSame(file, target)) return Detail("Nothing to change in " + target);
   const std::string bytes = isSame ? std::string() : ImageFile::Encode(image, ImageFile::FormatOfName(target));
   if (FailsOnExisting() && FileOps::Exists(target)) throw EFailAction("File already exists: " + target);
+  TakeTarget(target);
   FileOps::CheckWritable(target);
   if (isSame) FileOps::Copy(file, target, {.Replace = true});  // with its date
   else ReplaceFile(target, bytes);

@@ -53,6 +53,7 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
     return FailWith(*this, {"Error processing image file: " + file, e.what()});
   }
   const bool isInPlace = target == file;
+  TakeTarget(target);
   try {
     if (turn.Orientation == TOrientation::None) {
       if (!isInPlace) FileOps::Copy(file, target, {.Replace = !FailIfFileExistsInDir});  // with its date
@@ -80,7 +81,7 @@ const TClass& TMwJPEGLosslessTransformAction::Class() {
           .Help("jptExifAuto turns as the camera has noted, jptHorizFlip swaps left and right, jptVertFlip top and bottom; angles are "
                 "clockwise")
       .Redeclare("OutputPreserveDirs")
-          .Help("With a file set: whether OutputDir gets the same folders below it; without them images of one name replace each other");
+          .Help("With a file set: whether OutputDir gets the same folders below it; without them two images of one name are a failure");
   return info;
 }
 

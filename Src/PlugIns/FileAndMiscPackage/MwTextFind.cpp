@@ -111,13 +111,13 @@ void TMwTextFindAction::ExecuteFileSetFindReplace() {
     SearchInFile(files[i]);
     const std::string count = std::to_string(i + 1) + " files";
     const int percent = int(i * 100 / files.size());
-    if (FileSetCountAllMatches) {
+    if (CountsAllFiles()) {
       SendProgress("Found " + std::to_string(FMatchCount) + " matches in " + count, percent);
     } else {
       SendProgress("Searched in " + count, percent);
     }
   }
-  if (!FileSetCountAllMatches) return;
+  if (!CountsAllFiles()) return;
   SendMatchCount();
   CheckActionResult();
 }
@@ -129,7 +129,7 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
   TTextFile file = TTextFile::Read(path);
   const bool isReplaced = SearchInsideSourceString(file.Text);
   FailIfTerminated();
-  if (!FileSetCountAllMatches) {
+  if (!CountsAllFiles()) {
     SendMatchCount();
     CheckActionResult();
     FMatchCount = 0;
@@ -314,7 +314,7 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::FailMatchCount>("FailMatchCount").Help("For tfFailOnLess: fewer matches are a failure")
       .Published<&T::FailOnMoreMatchCount>("FailOnMoreMatchCount").Help("For tfFailOnMore: more matches are a failure")
       .Published<&T::PutCountIntoVar>("PutCountIntoVar").Names<TVariableName>()
-          .Help("For tfPutIntoVar: gets the number of matches; with a file set that of its last file, unless FileSetCountAllMatches is on")
+          .Help("For tfPutIntoVar: gets the number of matches, also of all files of a file set")
           .Needs("textfindbehaviour=tfPutIntoVar")
       .Published<&T::MatchWildcards>("MatchWildcards")
           .Help("Whether * stands for any letters of a line, as many as possible, and ? for one")

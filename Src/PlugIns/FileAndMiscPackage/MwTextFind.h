@@ -49,6 +49,8 @@ class TMwTextFindAction : public TMwAction {
   bool WriteBOM = false;  // also when the source has none
 
  private:
+  // A variable can hold only one number.
+  bool CountsAllFiles() const { return FileSetCountAllMatches || TextFindBehaviour == TTextFindBehaviour::tfPutIntoVar; }
   std::string MakeDescription(bool asExpression) const;
   void CheckSettings() const;
   void ExecuteSingleFindReplace();

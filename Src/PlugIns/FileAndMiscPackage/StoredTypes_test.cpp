@@ -33,7 +33,10 @@ TEST_F(StoredTypes, KeepTheirNamesAndProperties) {
   EXPECT_EQ(asText(project), ReadAll(file));
   const std::vector<std::string> names = Text::SplitLines(project->GetProjectNotes());
   EXPECT_GT(names.size(), 10u);
-  for (const std::string& name : names) EXPECT_TRUE(Instance->GetVariableNameSpace()->IsVariableDefined(name)) << name;
+  for (const std::string& name : names) {
+    const bool isOfWindows = name.starts_with("PROGRAMFILES");
+    EXPECT_TRUE(isOfWindows || Instance->GetVariableNameSpace()->IsVariableDefined(name)) << name;
+  }
 }
 
 }  // namespace

@@ -70,7 +70,12 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
   switch (ExportFragment) {
     case TExportFragment::expFull:
       return project->GetIsIncluded() && !ExportFromRoot ? ExportOfIncludedProject(settings) : instance->ExportCurrentLog(settings);
-    case TExportFragment::expActionList: return instance->ExportTargetLog(ActionListID, settings);
+    case TExportFragment::expActionList: {
+      const auto lists = project->GetActionLists();
+      const std::string wanted = ExpandExpression(ActionListID, true);
+      const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
+      return instance->ExportTargetLog(list ? list->GetTargetID() : wanted, settings);
+    }
     case TExportFragment::expAction: {
       PAction action = project->FindActionByOriginalID(FragmentActionID);
       return instance->ExportActionLog(action ? action->GetObjectID() : FragmentActionID, RecursiveActions, settings);

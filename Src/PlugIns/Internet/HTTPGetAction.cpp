@@ -3,6 +3,7 @@
 #include <climits>
 #include <cstring>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Libraries/HttpClient/Response.h"
 #include "Core/Libraries/HttpClient/Utils.h"
@@ -148,7 +149,7 @@ bool TMwInetHTTPGetAction::ReadTarget() {
     const std::string text =
         "Nothing is saved without downloadto = " + std::string(DownloadToFile.empty() ? "dSaveToMwVariable" : "dSaveToFile");
     if (!HasDownloadTo) return FailWith(*this, {text});
-    LogWarning(text);
+    ActionLog().WarnOnce("unsaved", text);
   }
   if (!TryExpandExpression("SaveFileNameToVariable", SaveFileNameToVariable, FNameVariable, false)) {
     return FailWith(*this, {"Error expanding SaveFileNameToVariable Filename"});

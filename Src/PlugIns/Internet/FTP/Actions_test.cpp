@@ -6,6 +6,7 @@
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
 #include "PlugIns/Internet/Package.h"
+#include "Platform/Files.h"
 
 namespace Brantex {
 namespace {
@@ -263,8 +264,8 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Deleted")), EndsWith("FTP Mirror succeeded\nok")));
   const std::string down = mirror + " mirroroperation=moRemoteToLocal";
   WriteAll("server/sub/new", "n");
-  WriteAll("loc/gone/.corvane-1-0-x.tmp", "of a run that was killed");
-  std::filesystem::last_write_time("loc/gone/.corvane-1-0-x.tmp", std::filesystem::file_time_type::clock::now() - std::chrono::hours(48));
+  const std::string process = "-" + std::to_string(getpid()) + "-";  // another one, which was killed
+  WriteAll(Text::Replace(UnfinishedNameFor("loc/gone/x"), process, "-999999999-"), "");
   EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n");
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
@@ -467,7 +468,10 @@ TEST_F(TFTPActionsTest, AMirrorByDatesMissesNoChange) {
     std::filesystem::create_directory("loc");
     for (const char* text : {"1", "2"}) {
       WriteAll(operation == up ? "loc/a" : "server/a", text);
-      EXPECT_THAT(RunWith(mirror + operation), EndsWith("ok"));
+      const std::string log = RunWith(mirror + operation);
+      EXPECT_THAT(log, EndsWith("ok"));
+      const bool isTold = log.find("? Server does not support the extensions MFMT or MDTM") != log.npos;
+      EXPECT_EQ(isTold, operation == up && options == onlyMinutes);
       EXPECT_EQ(ReadAll(operation == up ? "server/a" : "loc/a"), text) << operation << " " << Text::Join(options, " ");
     }
   }

@@ -540,13 +540,7 @@ std::string TMwApplication::ExpandExpression(const std::string& value, const PVa
   return TExpressionExpander::ExpandExpressionDefault(FProject, variableNameSpace, value, raiseExceptions);
 }
 
-TVariableExpanderFunc TMwApplication::Expander() {
-  return [project = FProject](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& value,
-                              bool raiseExceptions) {
-    return useDefaults ? TExpressionExpander::ExpandExpressionDefault(project, names, value, guard, raiseExceptions)
-                       : TExpressionExpander::ExpandExpression(project, names, value, guard, raiseExceptions);
-  };
-}
+TVariableExpanderFunc TMwApplication::Expander() { return TExpressionExpander::ExpanderOf(FProject); }
 
 void TMwApplication::ResetVariables() {
   TVariableAntiRecursion guard;

@@ -9,7 +9,9 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
+#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Root.h"
@@ -38,6 +40,7 @@ class TProjectCheck::TChecker {
       CheckNames(FActions[FNext]);
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
+      CheckBranches(FActions[FNext]);
       CheckUse(FActions[FNext]);
       CheckFailures(FActions[FNext]);
       CheckPlace(FActions[FNext]);
@@ -110,6 +113,12 @@ class TProjectCheck::TChecker {
     action->GetVariablesList(known, true);
     known.Lines().insert(known.Lines().end(), FDefined.begin(), FDefined.end());
     Add(action, property, "names no variable:" + QuotedWithGuess(name, known.Lines()) + hint);
+  }
+
+  void CheckBranches(const PAction& action) {
+    const auto group = dynamic_cast<const TMwParallelGroupAction*>(action.get());
+    if (!group || group->DisableAsync) return;
+    for (const std::string& variable : VariablesOfSeveralBranches(*action)) Add(action, {}, SeveralBranchesText(variable));
   }
 
   // The reader has put IDs in place of the names of lists.

@@ -129,7 +129,8 @@ class TSetVariablePage : public TPropertyPage {
     if (changed == &variable && FAction->GetVariableType(variable.Text()) == TVariableType::btPassword) type.Value = asPassword;
     if (changed == &value) password.Value = value.Value;
     if (changed == &password) value.Value = password.Value;
-    password.Visible = type.Index() == asPassword;
+    const auto action = dynamic_cast<const TSetVariableAction*>(FAction);
+    password.Visible = type.Index() == asPassword || (action && action->CameEncrypted());
     value.Visible = !password.Visible;
     for (const char* name : {"txtValue", "txtPassword", "chkExpand"}) Find(name).Enabled = !Find("chkExisting").On();
   }
@@ -184,7 +185,7 @@ class TListCallPage : public TPropertyPage {
       for (const auto& row : Find("gridParameters").Rows) {
         if (Cell(row, 0).empty() || (Cell(row, 1).empty() && Cell(row, 2).empty())) continue;  // the parameter keeps its default
         const int old = call.ParamValues->IndexOfName(row[0]);
-        values->AddParamValue(row[0], Cell(row, 1), old >= 0 && call.ParamValues->GetParameterValueItem(old)->IsLiteral);
+        values->AddParamValue(row[0], Cell(row, 1), old >= 0 ? call.ParamValues->GetParameterValueItem(old)->Origin : TOrigin::Expression);
         values->GetParameterValueItem(values->GetCount() - 1)->OutVariableName = Cell(row, 2);
       }
       call.ParamValues = values;

@@ -261,9 +261,11 @@ bool TMwActionInfo::ExecuteScriptEvent(const std::string& eventName) {
 }
 
 std::string TMwActionInfo::ExpandExpression(const std::string& value, bool raiseExceptions) {
-  const std::string text = Action().ExpandExpression(value, raiseExceptions);
-  if (IsLiteralResult(value, text)) TScriptTexts::Keep(text);
-  return text;
+  TExpandedText text = Action().ExpandPieces(value, raiseExceptions);
+  std::string expanded = text.Text;
+  if (const TOrigin origin = text.Settle(); origin != TOrigin::Expression) TScriptTexts::Keep(expanded, origin);
+  else TScriptTexts::AddSource(text.Text);
+  return expanded;
 }
 
 bool TMwActionInfo::TryExpandExpression(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue) {

@@ -582,8 +582,13 @@ void TMwAction::WarnIfUndefined(const std::string& name) {
   if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
 }
 
-void TMwAction::SetVariable(const std::string& name, const TVariant& value, bool isLiteral) {
-  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, isLiteral);
+void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, origin, beside);
+}
+
+void TMwAction::SetVariable(const std::string& name, TExpandedText value) {
+  const TOrigin origin = value.Settle();
+  SetVariable(name, value.Text, origin, value.Date ? TVariant(*value.Date) : TVariant());
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {
@@ -703,11 +708,14 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
   list.Assign(pairs);
 }
 
-std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExceptions) {
-  if (value.empty()) return value;
+TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExceptions) {
   std::string text = ActionExpandExpression(value);
-  if (!TExpressionEngine::HasExpression(text)) return text;
-  return TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), std::move(text), raiseExceptions);
+  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
+  TExpandedText expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), std::move(text), raiseExceptions);
+  for (const TExpandedText::TWarning& warning : expanded.Warnings) {
+    if (GetVariableNameSpace()->IsNews(warning.Kind)) LogWarning(warning.Text);
+  }
+  return expanded;
 }
 
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
@@ -735,32 +743,40 @@ std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool r
 
 TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
   return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
-                                                   const std::string& value, bool raiseExceptions) -> std::string {
+                                                   const std::string& value, bool raiseExceptions) -> TExpandedText {
     auto self = weak.lock();
     if (!self) return {};
-    std::string text = self->ActionExpandExpression(value);
-    return useDefaults ? TExpressionExpander::ExpandExpressionDefault(self->GetProject(), names, text, guard, raiseExceptions)
-                       : TExpressionExpander::ExpandExpression(self->GetProject(), names, text, guard, raiseExceptions);
+    return TExpressionExpander::ExpandForVariable(self->GetProject(), useDefaults, names, self->ActionExpandExpression(value), guard,
+                                                  raiseExceptions);
   };
 }
 
 bool TMwAction::TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) {
+  TExpandedText text = TExpandedText::Own(std::move(newValue));
+  const bool result = TryExpandPieces(propName, value, text, failIfBlank);
+  newValue = std::move(text.Text);
+  return result;
+}
+
+bool TMwAction::TryExpandPieces(const std::string& propName, const std::string& value, TExpandedText& newValue, bool failIfBlank) {
   try {
-    newValue = ExpandExpression(value, true);
+    newValue = ExpandPieces(value);
   } catch (const std::exception& e) {
     LogError("Error expanding " + propName + " : " + e.what());
     return false;
   }
-  if (!failIfBlank || !newValue.empty()) return true;
+  if (!failIfBlank || !newValue.Text.empty()) return true;
   LogError(propName + " is empty");
   return false;
 }
 
 TVariant TMwAction::ExpandExpressionFromScript(std::vector<TVariant>& arguments) {
   if (arguments.empty() || arguments.size() > 2) return "";
-  const std::string source = arguments[0].ToText(), text = ExpandExpression(source, arguments.size() == 1 || arguments[1].ToBool());
-  if (IsLiteralResult(source, text)) TScriptTexts::Keep(text);
-  return text;
+  TExpandedText text = ExpandPieces(arguments[0].ToText(), arguments.size() == 1 || arguments[1].ToBool());
+  std::string expanded = text.Text;
+  if (const TOrigin origin = text.Settle(); origin != TOrigin::Expression) TScriptTexts::Keep(expanded, origin);
+  else TScriptTexts::AddSource(text.Text);
+  return expanded;
 }
 
 // ---- Secrets and the project -----------------------------------------------------------------------------------------------------------

@@ -254,9 +254,10 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void ResetLocalVariablesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
   // Takes a text as it is: no "%" in it is ever evaluated. A text of the project's author that may hold expressions goes through SetExpression.
-  // Nothing happens when the variable is not defined.
-  void SetVariable(const std::string& name, const TVariant& value, bool isLiteral = true);
-  void SetExpression(const std::string& name, const TVariant& value) { SetVariable(name, value, false); }
+  // `beside` as for IVariable::SetAsVariant. Nothing happens when the variable is not defined.
+  void SetVariable(const std::string& name, const TVariant& value, TOrigin origin = TOrigin::Outside, const TVariant& beside = {});
+  void SetVariable(const std::string& name, TExpandedText value);  // what an expression gave
+  void SetExpression(const std::string& name, const TVariant& value) { SetVariable(name, value, TOrigin::Expression); }
   void WarnIfUndefined(const std::string& name);
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
   void HideSecret(const std::string& text);    // of a property: the same for the text and for what it gives when it is an expression
@@ -274,14 +275,16 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void GetDateTimeVariables(TStrings& list, bool editableVarsOnly);
   void GetVariablesNameDefaultValuePairs(TStrings& list);
   virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
-  std::string ExpandExpression(const std::string& value, bool raiseExceptions);
-  std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
+  std::string ExpandExpression(const std::string& value, bool raiseExceptions) { return ExpandPieces(value, raiseExceptions).Text; }
+  TExpandedText ExpandPieces(const std::string& value, bool raiseExceptions = true);  // the same, with where each piece came from
+  std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);   // for everything that is shown
   std::string ValueForLog(const std::string& variableName,
                           const TVariant& value);  // of a value that the variable gets: "****" for a password
   std::string MaskPasswords(std::string text);     // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
   bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;
+  bool TryExpandPieces(const std::string& propName, const std::string& value, TExpandedText& newValue, bool failIfBlank);
 
   // ---- Secrets in properties, with the project's cipher ----
   std::string EncryptString(const std::string& value) { return EncryptStringWithKey(value, {}); }

@@ -21,8 +21,6 @@ bool FailWith(TMwAction& action, std::initializer_list<std::string> errors) {
 
 std::string Quoted(const std::string& text) { return '"' + text + '"'; }
 
-std::string WithoutExpressions(const std::string& text) { return Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$("); }
-
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files) {
   for (const std::string& file : files) {
     const std::string folder = file.substr(0, file.find_last_of("/\\") + 1);

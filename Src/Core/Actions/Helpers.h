@@ -14,7 +14,6 @@ void AddLines(TStrings& list, std::initializer_list<std::string> lines);
 void FillIn(TStrings& list, std::string_view mark, std::string_view text);    // in the place of each "{mark}"
 bool FailWith(TMwAction& action, std::initializer_list<std::string> errors);  // logs them and answers false
 std::string Quoted(const std::string& text);                                  // in double quotes, whatever it holds
-std::string WithoutExpressions(const std::string& text);                      // the text that expands to this one
 
 // A description of more than 100 characters loses the folders of the files in it, one after the other until it is short enough.
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files);

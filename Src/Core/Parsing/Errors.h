@@ -21,6 +21,10 @@ class TParseErrors {
   // one error.
   void Report(std::string_view message, std::string_view place, std::string_view previous, std::string_view current);
   const std::vector<TError>& Items() const { return FItems; }
+  void DropFrom(size_t index) {  // what counts as no error after all
+    FItems.erase(FItems.begin() + ptrdiff_t(index), FItems.end());
+    FLastEnd = 0;
+  }
   TPosition PositionOf(const TError& error) const { return PositionOf(error.Start); }
   TPosition PositionOf(size_t offset) const;
 

@@ -4,6 +4,7 @@
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/XmlTexts.h"
+#include "Core/Variables/Variable.h"
 #include "Platform/Strings.h"
 #include "Platform/Threads.h"
 
@@ -155,11 +156,12 @@ std::optional<TMwProjectInfo::TKeptValue> TMwProjectInfo::ValueOf(TCryptoAlgorit
   if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString()) return {};  // a proxy is another project's
   std::string text;
   try {
-    text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
-  } catch (const Exception&) {                 // a macro that has no value now
+    text = variable->GetWritten();
+  } catch (const Exception&) {  // a macro that has no value now
     return {};
   }
-  TKeptValue value{{}, variable->GetIsLiteral()};
+  TKeptValue value{{}, variable->GetOrigin()};
+  if (value.Origin == TOrigin::Text && !HasReference(text)) value.Origin = TOrigin::Expression;  // as it is read again
   if (variable->GetIsPassword()) value.Text.Text = TCryptoUtils::EncryptString(algorithm, text);
   else value.Text = TKeptText::Of(text, *variables.GetSecrets());
   return value;
@@ -192,10 +194,12 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
 void TMwProjectInfo::ReadInto(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable,
                               const TKeptValue& stored) {
   try {
-    const auto& [kept, isLiteral] = stored;
+    const auto& [kept, origin] = stored;
     const std::string text = kept.Read(*variables.GetSecrets());
     const bool isEncrypted = variable->GetIsPassword() && kept.Secrets.empty();
-    variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, isLiteral);
+    // A number is one in the next run, too.
+    if (variable->GetVariableType() == TVariableType::btVariant) variable->SetAsVariant(CreateDefaultValue(text), origin, text);
+    else variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, origin);
   } catch (const Exception&) {
     // Its type or the cipher has changed since: the variable starts from its default again.
   }
@@ -240,7 +244,12 @@ bool TMwProjectInfo::CopyKeptValue(const std::string& from, const std::string& t
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent, TKeptVariables& variables) {
   for (const TXmlNode& node : parent.Elements()) {
     if (!HoldsCData(node)) continue;
-    variables[NameOf(node)] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")}, node.Attribute("literal") == "true"};
+    const std::string origin = node.Attribute("origin");
+    variables[NameOf(node)] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")},
+                               node.Attribute("literal") != "true" ? TOrigin::Expression
+                               : origin == "FileName"              ? TOrigin::FileName
+                               : origin == "Text"                  ? TOrigin::Text
+                                                                   : TOrigin::Outside};
   }
 }
 
@@ -369,7 +378,8 @@ TXmlDocument TMwProjectInfo::ToXml(const TKept& kept) const {
   TXmlNode variables = project.AddElement("variables");
   for (const auto& [name, value] : kept.Variables) {
     TXmlNode node = AddNamed(variables, name);
-    if (value.IsLiteral) node.SetAttribute("literal", "true");  // a text from outside, which is no expression in the next run either
+    if (value.Origin != TOrigin::Expression) node.SetAttribute("literal", "true");  // it is no expression in the next run either
+    if (value.Origin == TOrigin::Text || value.Origin == TOrigin::FileName) node.SetAttribute("origin", EnumName(value.Origin));
     if (!value.Text.Secrets.empty()) node.SetAttribute("secrets", value.Text.Secrets);
     node.AddCData(EscapeWithLineEnds(value.Text.Text));
   }

@@ -85,7 +85,7 @@ class TMwProjectInfo {
   void Remove(TSections& sections, const std::string& section);
   struct TKeptValue {
     TKeptText Text;  // of a password variable the encrypted one
-    bool IsLiteral = false;
+    TOrigin Origin = TOrigin::Expression;
     bool operator==(const TKeptValue&) const = default;
   };
   using TKeptVariables = std::map<std::string, TKeptValue, Text::LessNoCase>;

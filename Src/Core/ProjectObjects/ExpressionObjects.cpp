@@ -40,6 +40,18 @@ class TPropertySetDescriptor : public TObjectDescriptor {
   TAcquiredObject<IPropertySet> FSet;
 };
 
+// One file of a set: a text that is a file's name.
+class TFileNameDescriptor : public TObjectDescriptor {
+ public:
+  explicit TFileNameDescriptor(std::string name) : FName(std::move(name)) {}
+  std::string ToString() override { return FName; }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override { return FindExpressionMember(FName, name, true); }
+  TOrigin GetOrigin() override { return TOrigin::FileName; }
+
+ private:
+  std::string FName;
+};
+
 // ---- File sets -------------------------------------------------------------------------------------------------------------------------
 
 std::optional<TFileSetQuoteType> QuoteOf(const std::string& name) {
@@ -119,7 +131,11 @@ class TFileSetDescriptor : public TObjectDescriptor {
       throw Exception(Format("Invalid FileSet index. The fileset contains [%d] items, the requested index [%s] is invalid.",
                              {set.GetCount(), arguments[0]}));
     }
-    return Quoted(set.GetFileName(int(index)), arguments.size() < 2 ? TFileSetQuoteType::qtNone : CheckedQuoteOf(arguments[1], "Files"));
+    return FileName(set.GetFileName(int(index)), arguments.size() < 2 ? TFileSetQuoteType::qtNone : CheckedQuoteOf(arguments[1], "Files"));
+  }
+
+  static TVariant FileName(std::string name, TFileSetQuoteType quote) {
+    return quote == TFileSetQuoteType::qtNone ? TVariant(New<TFileNameDescriptor>(std::move(name))) : TVariant(Quoted(name, quote));
   }
 
   // The older way to write a call: AllFiles:quote=single:sep=tab and File1:quote=double.
@@ -132,7 +148,9 @@ class TFileSetDescriptor : public TObjectDescriptor {
     size_t end = std::min(name.find(':', 4), name.size());
     auto index = TryStrToInt(name.substr(4, end - 4));
     if (!index || *index < 0 || *index >= FSet->GetCount()) return {};
-    return TExpressionMember{Quoted(FSet->GetFileName(int(*index)), OptionsIn(name.substr(end)).Quote)};
+    const TFileSetQuoteType quote = OptionsIn(name.substr(end)).Quote;
+    const TOrigin origin = quote == TFileSetQuoteType::qtNone ? TOrigin::FileName : TOrigin::Outside;
+    return TExpressionMember{Quoted(FSet->GetFileName(int(*index)), quote), nullptr, origin};
   }
 
   TOptions OptionsIn(std::string_view text) {

@@ -34,9 +34,9 @@ void TMwListObject::ClearList() {
   FItems.clear();
 }
 
-void TMwListObject::Add(const std::string& item, bool isLiteral) {
-  if (FListType == TMwListType::ltQueue) FItems.push_back({item, isLiteral});
-  else FItems.push_front({item, isLiteral});
+void TMwListObject::Add(const std::string& item, TOrigin origin) {
+  if (FListType == TMwListType::ltQueue) FItems.push_back({item, origin});
+  else FItems.push_front({item, origin});
   FFilled.notify_one();
 }
 
@@ -45,23 +45,23 @@ void TMwListObject::AddListItems(const std::string& text) {
   for (const std::string& line : Text::SplitLines(text)) Add(line);
 }
 
-void TMwListObject::Push(const std::string& item, bool isLiteral) {
+void TMwListObject::Push(const std::string& item, TOrigin origin) {
   std::lock_guard lock(FLock);
-  if (!item.empty()) Add(item, isLiteral);
+  if (!item.empty()) Add(item, origin);
 }
 
-void TMwListObject::Push(const TStrings& items, bool areLiterals) {
+void TMwListObject::Push(const TStrings& items, TOrigin origin) {
   std::lock_guard lock(FLock);
   for (const std::string& item : items) {
-    if (!item.empty() && item != "\r\n") Add(item, areLiterals);
+    if (!item.empty() && item != "\r\n") Add(item, origin);
   }
 }
 
-void TMwListObject::Insert(const std::string& item, int index, bool isLiteral) {
+void TMwListObject::Insert(const std::string& item, int index, TOrigin origin) {
   if (item.empty()) return;
   std::lock_guard lock(FLock);
   if (index < 0 || size_t(index) > FItems.size()) throw EListException("List index out of bounds (" + std::to_string(index) + ")");
-  FItems.insert(FItems.begin() + index, {item, isLiteral});
+  FItems.insert(FItems.begin() + index, {item, origin});
   FFilled.notify_one();
 }
 

@@ -30,7 +30,7 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
 
   struct TItem {
     std::string Text;
-    bool IsLiteral = false;  // it holds text from outside, which is never taken for an expression
+    TOrigin Origin = TOrigin::Expression;
   };
 
   TMwListType GetListType() const { return FListType; }
@@ -40,14 +40,14 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   std::shared_ptr<TStrings> GetListItems() const;
   void ClearList();
   void AddListItems(const std::string& text);  // each of its lines, the empty ones too
-  void Push(const std::string& item, bool isLiteral = false);
-  void Push(const TStrings& items, bool areLiterals = false);
-  void Insert(const std::string& item, int index, bool isLiteral = false);
+  void Push(const std::string& item, TOrigin origin = TOrigin::Expression);
+  void Push(const TStrings& items, TOrigin origin = TOrigin::Expression);
+  void Insert(const std::string& item, int index, TOrigin origin = TOrigin::Expression);
   TItem Peek() const;              // raises when there is none
   TItem Pop(int waitSeconds = 0);  // raises when none has come within the time, or before the thread's stop
 
  private:
-  void Add(const std::string& item, bool isLiteral = false);
+  void Add(const std::string& item, TOrigin origin = TOrigin::Expression);
 
   mutable std::mutex FLock;
   std::condition_variable_any FFilled;

@@ -166,7 +166,9 @@ TVariant TMwActiveScriptEngine::CallProcedure(const std::stop_token& stop, TBuil
   Open(stop, names);
   TVariant result;
   try {
-    result = FRuntime->Run(JoinTexts(script, commonScripts), script.GetName(), arguments);
+    const std::vector<TScriptUnit> units = JoinTexts(script, commonScripts);
+    AddSources(units, params);
+    result = FRuntime->Run(units, script.GetName(), arguments);
   } catch (EScriptError& e) {
     if (e.Unit.empty() && e.Line > 1) --e.Line;  // the first line is the procedure's header
     throw;
@@ -199,6 +201,7 @@ bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string
   try {
     TSession session(*this);
     Open(session.Stop(), New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope));
+    TScriptTexts::AddSource(expression);
     value = FRuntime->Evaluate(expression);
   } catch (const EScriptError& e) {
     throw Exception("Error In Expression:\r\n" + e.TextWithSource() + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));

@@ -7,6 +7,7 @@
 #include "Core/Actions/Base.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 namespace {
@@ -120,6 +121,14 @@ class TSharedObjectWrapper : public TDispatchWrapper {
   const TKey FKey;
 };
 
+// What a project holds of an action may be an expression, also where a script copies it.
+void KeepExpression(TMwAction& action, int id, const TVariant& value) {
+  const TProperty* property = ScriptMembers::FindProperty(action.ClassType(), id);
+  if (!property || !property->IsPublished || !property->Stored(action)) return;
+  if (value.IsText()) TScriptTexts::AddSource(value.Text());
+  else if (const auto lines = value.ToObject<TStrings>()) TScriptTexts::AddSource(lines->GetText());
+}
+
 }  // namespace
 
 TMemberKind TDispatchWrapper::MemberKind(int id) {
@@ -133,8 +142,9 @@ TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant
   const TListsInUse lists(*FObject, arguments);
   try {
     const TVariant result = ScriptMembers::Invoke(*FObject, id, kind, arguments);
-    const auto action = result.IsObject() ? Supports<TMwAction>(FObject) : nullptr;
-    return action ? WrapShared(*action, result.ToObject()) : WrapForScript(result);
+    const auto action = result.IsObject() || result.IsText() ? Supports<TMwAction>(FObject) : nullptr;
+    if (action && kind != TInvokeKind::Put) KeepExpression(*action, id, result);
+    return action && result.IsObject() ? WrapShared(*action, result.ToObject()) : WrapForScript(result);
   } catch (const EConvertError& e) {
     if (kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::TypeMismatch, e.what());
     throw;

@@ -1,6 +1,7 @@
 #include "Core/Scripting/Interfaces.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Custom/Context.h"
 #include "Core/Scripting/DispatchWrapper.h"
 
 namespace Brantex {
@@ -8,7 +9,10 @@ namespace Brantex {
 static thread_local TMwScriptEngine* tRunning = nullptr;
 
 TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine)
-    : FEngine(engine), FOuter(std::exchange(tRunning, &engine)), FLink(engine.FStopToken, [this] { FSource.request_stop(); }) {
+    : FEngine(engine),
+      FOuter(std::exchange(tRunning, &engine)),
+      FLink(engine.FStopToken, [this] { FSource.request_stop(); }),
+      FTexts([](const std::string& text) { WarnFromScript(text, text); }) {
   std::lock_guard lock(engine.FLock);
   engine.FStop = FSource;
   engine.FIsRunning = true;
@@ -28,6 +32,18 @@ void TMwScriptEngine::InterruptScript() {
   std::stop_source stop = FStop;
   lock.unlock();
   if (FIsRunning) stop.request_stop();
+}
+
+void TMwScriptEngine::AddSources(const std::vector<TScriptUnit>& units, TScriptParams& params) {
+  for (const TScriptUnit& unit : units) TScriptTexts::AddSource(unit.Text);
+  for (int i = 0; i < params.GetCount(); ++i) {
+    const TVariant& value = params.GetParam(i)->ParamValue;
+    const auto context = value.ToObject<TMwCustomActionContext>();
+    const auto properties = context ? context->Properties : value.ToObject<TPropertyStore>();
+    for (int item = 0; properties && item < properties->Count(); ++item) {
+      if (const TVariant& text = properties->Item(item).Value; text.IsText()) TScriptTexts::AddSource(text.Text());
+    }
+  }
 }
 
 bool TMwScriptEngine::ToAnswer(const TVariant& value, const std::string& examples) {

@@ -7,6 +7,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/Scripting/ScriptError.h"
+#include "Core/Scripting/ScriptRuntime.h"
 #include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
@@ -55,6 +56,8 @@ class TMwScriptEngine {
     std::stop_callback<std::function<void()>> FLink;
     const TScriptTexts FTexts;
   };
+  // Of the texts that run now, and of the properties of an action package among the parameters: see TScriptTexts.
+  static void AddSources(const std::vector<TScriptUnit>& units, TScriptParams& params);
   // The answer of a condition. `examples`: how its language asks for a text and for a list.
   static bool ToAnswer(const TVariant& value, const std::string& examples);
   // Gives the parameters by reference their new values, all or none: one that does not fit is a failure of the script.

@@ -82,6 +82,10 @@ const TMethod* FindMethod(const TClass& table, int id) {
   return id >= kMethods && id < kIndexed ? table.Methods().at(size_t(id - kMethods)) : nullptr;
 }
 
+const TProperty* FindProperty(const TClass& table, int id) {
+  return id >= kProperties && id < kMethods ? table.Properties().at(size_t(id - kProperties)) : nullptr;
+}
+
 TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments, std::string_view defaultProperty) {
   const TClass& table = self.ClassType();
   if (id == 0) id = DefaultMember(table, defaultProperty);

@@ -9,6 +9,7 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
+#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {
@@ -199,18 +200,14 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     if (variable->GetDefaultValue().empty()) variable->SetDefaultValue(DefaultTextFor(variable->GetVariableType()));
   }
   try {
-    auto expand = [project = FCall.Project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
-                                            const std::string& text, bool raiseExceptions) {
-      return useDefaults ? TExpressionExpander::ExpandExpressionDefault(project, names, text, guard, raiseExceptions)
-                         : TExpressionExpander::ExpandExpression(project, names, text, guard, raiseExceptions);
-    };
     TVariableAntiRecursion guard;
-    parameters->AsNameSpace()->ResetVariables(expand, guard, true, {}, true);
+    parameters->AsNameSpace()->ResetVariables(TExpressionExpander::ExpanderOf(FCall.Project), guard, true, {}, true);
   } catch (const std::exception& e) {
     throw ETargetParameterException(std::string("Error : Resetting Parameters : [") + e.what() + "]");
   }
   if (!params) return;
   WarnOfUnknownValues(target, *params);
+  std::vector<std::string> given;
   for (const auto& parameter : parameters->ToList()) {
     const std::string name = parameter->AsVariable()->GetName();
     int index = params->IndexOfName(name);
@@ -220,11 +217,12 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
     if (text.empty()) continue;  // the default stays
     try {
-      SetParameter(*parameter, text, item->IsLiteral);
+      if (SetParameter(*parameter, text, item->Origin)) given.push_back(name);
     } catch (const std::exception& e) {
       throw ETargetParameterException("Error : Setting Parameter [" + name + "] - [" + e.what() + "]");
     }
   }
+  parameters->AsNameSpace()->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(FCall.Project));
 }
 
 void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params) {
@@ -234,16 +232,27 @@ void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const T
   }
 }
 
-void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, bool isLiteral) {
-  std::string value = isLiteral ? text : TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true);
-  value = Text::Replace(value, kLineBreakToken, "\r\n");
-  if (value.empty()) return;
+// False: the text is empty now, and the default stays.
+bool TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin) {
+  const bool isExpression = origin == TOrigin::Expression;
+  TExpandedText expanded = isExpression ? TExpressionExpander::ExpandPieces(FCall.Project, FCall.VariableNameSpace, text, true)
+                                        : TExpandedText::Value(text, origin);
+  const std::string value = Text::Replace(expanded.Text, kLineBreakToken, "\r\n");
+  if (value.empty()) {
+    const std::string name = parameter.AsVariable()->GetName(), standing = parameter.AsVariable()->GetAsString();
+    const bool isNews = !standing.empty() && FCall.VariableNameSpace && FCall.VariableNameSpace->IsNews("empty parameter " + name + text);
+    if (isNews) Log("Parameter: [" + name + "] gets an empty value from " + text + " and keeps its default.", TStatusTag::Warning);
+    return false;
+  }
   PVariable variable = parameter.AsVariable();
-  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), value), isLiteral || IsLiteralResult(text, value));
+  const TVariant date = expanded.Date ? TVariant(*expanded.Date) : TVariant();
+  origin = expanded.Settle();
+  const std::string kept = Text::Replace(expanded.Text, kLineBreakToken, "\r\n");
+  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), kept), origin, date.IsDate() ? date : kept);
 
   TVariant shown = variable->GetAsVariant();
   std::string masked = value;
-  if (!isLiteral)
+  if (isExpression)
     masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken,
                            "\r\n");
   if (variable->GetVariableType() == TVariableType::btPassword || !shown.CanConvertToString()) shown = "";
@@ -252,6 +261,7 @@ void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
     channel->Send(TCoreVariableChangeMessage{variable->GetName(), shown, variable->GetVariableScope(), false, channel->GetOwnerID()});
   }
   Log("Parameter: [" + variable->GetName() + "] = [" + shown.ToText() + "]", TStatusTag::Information);
+  return true;
 }
 
 std::string TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTargetParamValueList& params) {
@@ -279,7 +289,8 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   if (!names->IsVariableDefined(parameter)) return "[" + parameter + "] does not exist in [" + target.GetListName() + "] namespace.";
   if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
   TVariant value = names->GetVariableValue(parameter);
-  caller->SetVariableValue(outVariable, value, names->ResolveVariable(parameter)->GetIsLiteral());
+  caller->SetVariableValue(outVariable, value, names->ResolveVariable(parameter)->GetOrigin(),
+                           BesideOf(*names->ResolveVariable(parameter)));
   const bool secret =
       caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
   std::string shown = secret ? kMasked : value.CanConvertToString() ? value.ToText() : "_UnableToConvert_";

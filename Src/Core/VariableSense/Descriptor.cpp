@@ -76,7 +76,11 @@ constexpr TExpressionFunction kFunctions[] = {
 std::span<const TExpressionFunction> GetExpressionFunctions() { return kFunctions; }
 
 std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std::string_view name, bool isResult) {
-  if (auto object = owner.ToObject<TObjectDescriptor>()) return object->FindMember(name);
+  if (auto object = owner.ToObject<TObjectDescriptor>()) {
+    auto member = object->FindMember(name);
+    if (member) member->Origin = std::max(member->Origin, object->GetOrigin());
+    return member;
+  }
   if (!owner.IsDate() && !owner.IsFloat() && !owner.IsText()) return {};
   const auto kind = owner.IsDate() ? OfDate : owner.IsFloat() ? OfNumber : OfText;
   for (const TExpressionFunction& function : kFunctions) {
@@ -92,6 +96,11 @@ std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std
 std::string ExpressionText(const TVariant& value) {
   auto object = value.ToObject<TObjectDescriptor>();
   return object ? object->ToString() : value.ToText();
+}
+
+TOrigin ExpressionOrigin(const TVariant& value) {
+  auto object = value.ToObject<TObjectDescriptor>();
+  return object ? object->GetOrigin() : TOrigin::Text;
 }
 
 }  // namespace Brantex

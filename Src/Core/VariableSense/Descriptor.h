@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Core/Variables/ExpandedText.h"
 #include "Platform/Variant.h"
 
 // The members of what an expression names. Their names compare without case.
@@ -15,6 +16,7 @@ struct TExpressionMember {
   using TFunction = TVariant (*)(const TVariant& owner, const std::vector<std::string>& arguments);
   TVariant Value;
   TFunction Function = nullptr;
+  TOrigin Origin = TOrigin::Text;  // of the value, or of what the function adds to that of its owner
 };
 
 // An object of the project as expressions see it. Its text form is its value.
@@ -22,6 +24,7 @@ class TObjectDescriptor : public TObject {
  public:
   virtual std::string ToString() = 0;
   virtual std::optional<TExpressionMember> FindMember(std::string_view name) = 0;
+  virtual TOrigin GetOrigin() { return TOrigin::Outside; }  // of its text and of what its members give
 };
 
 // Members of texts, numbers, dates and objects. The result of a function has those of its type too, but such a text can't be searched.
@@ -37,5 +40,6 @@ struct TExpressionFunction {
 std::span<const TExpressionFunction> GetExpressionFunctions();
 
 std::string ExpressionText(const TVariant& value);  // raises what the object raises
+TOrigin ExpressionOrigin(const TVariant& value);    // of that text, when the value alone decides
 
 }  // namespace Brantex

@@ -37,8 +37,9 @@ bool TExpressionEngine::HasExpression(std::string_view text) {
   return false;
 }
 
-std::string TExpressionEngine::Expand(const std::string& text, bool raiseExceptions) {
-  std::string errors, expanded;
+TExpandedText TExpressionEngine::Expand(const std::string& text, bool raiseExceptions) {
+  std::string errors;
+  TExpandedText expanded;
   try {
     TVariableSenseParser parser(*this, text);
     expanded = parser.Expand();
@@ -47,7 +48,7 @@ std::string TExpressionEngine::Expand(const std::string& text, bool raiseExcepti
     throw;
   } catch (const std::exception& e) {
     errors = e.what();
-    expanded.clear();
+    expanded = {};
   }
   if (!raiseExceptions || errors.empty()) return expanded;
   // An error shows a piece of the text, and half a secret is one that no mask finds.
@@ -56,68 +57,106 @@ std::string TExpressionEngine::Expand(const std::string& text, bool raiseExcepti
   throw EInvalidExpressionException(errors);
 }
 
-std::string TExpressionEngine::ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions) {
+TExpandedText TExpressionEngine::ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions) {
   TOptions options = FOptions;
   TFinally restore([&] { FOptions = options; });
   FOptions.UseDefaults |= useDefaults;
   FOptions.IgnorePercentExpressions = false;  // speaks of the text that the user gave, not of what a macro is made of
-  return Expand(text, raiseExceptions);
+  FOptions.IsHeldText = false;
+  FMacro = Expand(text, raiseExceptions);
+  return FMacro;
 }
 
-std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, bool expand) {
+TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, bool expand) {
   auto value = [&] { return variable.GetAsVariant(FExpander, FAntiRecursion, true); };
+  auto asString = [&] { return variable.GetAsString(FExpander, FAntiRecursion, true); };
   auto formatted = [&](auto convert) {
-    return variable.GetFormatString().empty() ? TVariant(convert(value())).ToText() : variable.GetAsString(FExpander, FAntiRecursion, true);
+    return TExpandedText::Value(variable.GetFormatString().empty() ? TVariant(convert(value())).ToText() : asString(), TOrigin::Text);
   };
+  const bool isMacro = variable.GetIsMacro(), isSecret = variable.GetIsPassword(), isFact = HoldsFacts(variable.GetVariableScope());
   useDefault = useDefault || FOptions.UseDefaults;
+  TOrigin origin = variable.GetOrigin();
+  FMacro = {};
   std::optional<std::string> text;
   switch (variable.GetVariableType()) {
     case TVariableType::btInteger: return formatted([](const TVariant& v) { return v.ToInt64(); });
     case TVariableType::btDouble: return formatted([](const TVariant& v) { return v.ToDouble(); });
-    case TVariableType::btDateTime: return formatted([](const TVariant& v) { return v.ToDateTime(); });
-    case TVariableType::btBoolean: return TVariant(value().ToBool()).ToText();
+    case TVariableType::btDateTime: {
+      TExpandedText date = formatted([](const TVariant& v) { return v.ToDateTime(); });
+      if (!isMacro) date.Date = variable.GetDate();
+      return date;
+    }
+    case TVariableType::btBoolean: return TExpandedText::Value(TVariant(value().ToBool()).ToText(), TOrigin::Text);
     case TVariableType::btPassword:
-      if (FOptions.MaskPasswords) return "*****";
+      if (FOptions.MaskPasswords) return TExpandedText::Value("*****", TOrigin::Outside);
       break;
     case TVariableType::btString: break;
     case TVariableType::btVariant: {
-      TVariant held = value();
-      if (held.IsObject() || held.IsArray()) return {};
-      if (!held.IsText()) return held.ToText();
-      text = held.ToText();  // a macro that is read twice at each level would never come to an end
+      const TVariant held = value();
+      if (held.IsObject() || held.IsArray()) return TExpandedText::Value({}, TOrigin::Text);
+      if (!held.IsText()) return TExpandedText::Value(isMacro ? WrittenText(held, FMacro.Text) : variable.GetWritten(), TOrigin::Text);
+      text = held.Text();  // a macro that is read twice at each level would never come to an end
       break;
     }
   }
-  if (useDefault) text = variable.GetDefaultValue();
-  else if (!text && variable.GetIsMacro()) text = variable.GetAsString(FExpander, FAntiRecursion, true);
-  if (useDefault ? HoldsFacts(variable.GetVariableScope()) : IsLiteralText(variable, text ? *text : "")) expand = false;
-  if (expand) return ExpandText(variable, std::move(text));
-  return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
+  if (useDefault) {
+    text = variable.GetDefaultValue();
+    origin = isFact ? TOrigin::Outside : TOrigin::Expression;
+  } else {
+    if (!text) text = asString();
+    if (!isMacro || isFact) origin = std::max(origin, variable.GetOrigin());  // another branch may just have changed both
+    else if (isSecret) origin = TOrigin::Expression;
+    else {
+      TExpandedText evaluated = std::move(FMacro);
+      const bool isWhole = evaluated.Text == *text;  // else the variable's type has given it another form
+      const TOrigin ofPieces = evaluated.GetOrigin();
+      origin = evaluated.Settle();
+      if (isWhole && origin != TOrigin::Expression) return evaluated.BecomeValue(), evaluated;
+      if (isWhole) text = std::move(evaluated.Text);
+      else if (ofPieces >= TOrigin::Outside) origin = ofPieces;
+    }
+  }
+  if (expand && origin == TOrigin::Expression) return ExpandText(variable, std::move(*text));
+  TExpandedText result = TExpandedText::Value(std::move(*text), isSecret ? TOrigin::Outside : origin);
+  if (!isMacro && !useDefault) result.Date = variable.GetDate();
+  return result;
 }
 
-// The text is read here, under the guard, unless it is known.
-std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std::string> known) {
+TExpandedText TExpressionEngine::ExpandText(IVariable& variable, std::string text) {
+  const bool isSecret = variable.GetIsPassword();
+  const TOrigin origin = isSecret ? TOrigin::Outside : TOrigin::Text;
+  if (!HasExpression(text)) return TExpandedText::Value(std::move(text), origin);
   std::string key;
   if (!variable.GetIsMacro()) {  // a macro stands in the guard while it is evaluated
     key = Text::Lower(variable.GetFullName());
     if (!FAntiRecursion.TryPushVariable(key))
       throw EVariableRecursionException("Recursive Variable reference found : " + variable.GetName());
   }
-  TFinally pop([&] {
+  TFinally pop([&, before = FOptions.IsHeldText, holder = std::exchange(FHolder, variable.GetName())] {
+    FOptions.IsHeldText = before;
+    FHolder = holder;
     if (!key.empty()) FAntiRecursion.TryPopVariable(key);
   });
-  std::string text = known ? std::move(*known) : variable.GetAsString(FExpander, FAntiRecursion, true);
-  if (!HasExpression(text)) return text;
+  FOptions.IsHeldText = !isSecret;
   try {
-    std::string expanded = Expand(text, true);
-    if (variable.GetIsPassword() && FNameSpace) FNameSpace->GetSecrets()->Add(expanded);  // which another variable may hold openly
-    return expanded;
+    TExpandedText expanded = Expand(text, true);
+    expanded.BecomeValue();
+    if (!isSecret) return expanded;
+    if (FNameSpace) FNameSpace->GetSecrets()->Add(expanded.Text);  // which another variable may hold openly
+    return TExpandedText::Value(std::move(expanded.Text), origin);
   } catch (const EInvalidExpressionException&) {
-    if (!variable.GetIsPassword()) throw;
-    if (!IsReference(text)) return text;  // a password may have any sign, and nobody thinks of expressions when choosing one
+    if (!isSecret) throw;
+    if (!IsReference(text))
+      return TExpandedText::Value(std::move(text),
+                                  origin);  // a password may have any sign, and nobody thinks of expressions when choosing one
     throw EInvalidExpressionException("The value of the password variable " + variable.GetName() +
                                       " is not a valid expression.");  // without an excerpt
   }
+}
+
+void TExpressionEngine::NoteUnclear(std::string_view reference) {
+  FWarnings.push_back({"unclear " + Text::Lower(FHolder), "The variable " + FHolder + " holds " + std::string(reference) +
+                                                              ", which names nothing: it stays as it is written."});
 }
 
 TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {

@@ -21,6 +21,7 @@ class TExpressionEngine {
     bool UseDefaults = false;    // text variables give their default texts
     bool MaskPasswords = false;  // for everything that is shown
     bool KeepWhatFails = false;  // an expression whose value fails stays as it was written, with all behind it
+    bool IsHeldText = false;     // a variable holds the text: a sign that names nothing in it stands for itself
   };
   // The object of the project that has this name; empty when there is none.
   using TFindObject = std::function<TVariant(std::string_view name)>;
@@ -29,15 +30,18 @@ class TExpressionEngine {
 
   static bool HasExpression(std::string_view text);  // false for a text that stands for itself
   // Without `raiseExceptions` a bad expression leaves the best possible text, and one whose value fails an empty one.
-  std::string Expand(const std::string& text, bool raiseExceptions);
+  TExpandedText Expand(const std::string& text, bool raiseExceptions);
+  std::vector<TExpandedText::TWarning> TakeWarnings() { return std::move(FWarnings); }
 
   // ---- For the parser ----
   const TOptions& GetOptions() const { return FOptions; }
   TVariant FindObject(std::string_view name) const { return FFindObject ? FFindObject(name) : TVariant(); }
   PVariable FindVariable(const std::string& name) const { return FNameSpace ? FNameSpace->ResolveVariable(name) : nullptr; }
   PVariableNameSpace FindNamespace(const std::string& name) const { return FNameSpace ? FNameSpace->ResolveNamespace(name) : nullptr; }
-  // The text that a reference to the variable gives; a text of the variable is an expression itself unless `expand` is false.
-  std::string ValueOf(IVariable& variable, bool useDefault, bool expand);
+  // What a reference to the variable gives; a text of the variable is an expression itself unless `expand` is false.
+  TExpandedText ValueOf(IVariable& variable, bool useDefault, bool expand);
+  // The text of a variable has what looks like a reference and is none.
+  void NoteUnclear(std::string_view reference);
   // After each expression: raises when the text gets longer, or needs more of them, than anybody means. A few variables that name each other twice
   // give any length.
   void CheckEffort(size_t length);
@@ -57,14 +61,17 @@ class TExpressionEngine {
   };
 
  private:
-  std::string ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions);
-  std::string ExpandText(IVariable& variable, std::optional<std::string> known);
+  TExpandedText ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions);
+  TExpandedText ExpandText(IVariable& variable, std::string text);
 
   const PVariableNameSpace& FNameSpace;
   TFindObject FFindObject;
   IVariableAntiRecursion& FAntiRecursion;
   TOptions FOptions;
   TVariableExpanderFunc FExpander;  // by which macros are evaluated, so that they see what this expansion sees
+  TExpandedText FMacro;             // what the last one was evaluated to
+  std::string FHolder;              // the variable whose text is expanded
+  std::vector<TExpandedText::TWarning> FWarnings;
   int FDepth = 0;
   size_t FExpressions = 0;
 };

@@ -15,7 +15,7 @@ TExpressionEngine::TFindObject FinderOf(const std::shared_ptr<IMwProject>& proje
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return text;
-  return TExpressionEngine(nameSpace, FinderOf(project), antiRecursion, options).Expand(text, raiseExceptions);
+  return TExpressionEngine(nameSpace, FinderOf(project), antiRecursion, options).Expand(text, raiseExceptions).Text;
 }
 
 }  // namespace
@@ -53,9 +53,30 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.MaskPasswords = true});
 }
 
+TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                           bool raiseExceptions) {
+  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
+  TVariableAntiRecursion guard;
+  return ExpandForVariable(project, false, nameSpace, text, guard, raiseExceptions);
+}
+
+TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
+                                const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(text);
+  TExpressionEngine engine(nameSpace, FinderOf(project), antiRecursion, {.UseDefaults = useDefaults});
+  TExpandedText expanded = engine.Expand(text, raiseExceptions);
+  expanded.Warnings = engine.TakeWarnings();
+  return expanded;
+}
+
+TVariableExpanderFunc ExpanderOf(const std::shared_ptr<IMwProject>& project) {
+  return [project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& text,
+                   bool raiseExceptions) { return ExpandForVariable(project, useDefaults, names, text, guard, raiseExceptions); };
+}
+
 std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, IVariable& variable) {
   TVariableAntiRecursion guard;
-  return TExpressionEngine(nameSpace, FinderOf(project), guard, {}).ValueOf(variable, false, true);
+  return TExpressionEngine(nameSpace, FinderOf(project), guard, {}).ValueOf(variable, false, true).Text;
 }
 
 std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,

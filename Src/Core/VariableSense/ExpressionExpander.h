@@ -28,6 +28,13 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
                                  bool raiseExceptions);
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+// As ExpandExpression, with the origin of each piece.
+TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                           bool raiseExceptions);
+// For the variables of a project's namespaces.
+TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
+                                const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+TVariableExpanderFunc ExpanderOf(const std::shared_ptr<IMwProject>& project);
 // What a reference to the variable gives.
 std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, IVariable& variable);
 // Leaves the expressions of one form as plain text.

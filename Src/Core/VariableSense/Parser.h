@@ -23,7 +23,7 @@ class TVariableSenseParser {
  public:
   TVariableSenseParser(TExpressionEngine& engine, std::string_view text);
 
-  std::string Expand();
+  TExpandedText Expand();
   std::string Errors() const;  // joined with "|"; empty when all went well
 
  private:
@@ -32,19 +32,23 @@ class TVariableSenseParser {
     std::string Name;
     PVariable Variable;
     std::optional<TVariant> Value;
-    bool IsResult = false;  // the value came from a function
+    bool IsResult = false;           // the value came from a function
+    TOrigin Origin = TOrigin::Text;  // of the value
     PVariableNameSpace Within;
     bool Expand = true;
     bool IsInvalid = false;
   };
-  using TArguments = std::vector<std::string>;
+  struct TArguments {
+    std::vector<std::string> Texts;
+    TOrigin Origin = TOrigin::Text;
+  };
 
   size_t NextMark(size_t from);
   // These append the value and move `end` behind what they read; plain text they leave alone. False: the text can't be read any further.
-  bool MatchTopExpression(std::string& out, size_t& end);
-  bool MatchPercentExpression(std::string& out, size_t& end);
-  bool MatchDollarExpression(std::string& out, size_t& end);
-  bool MatchExpression(TTokenKind closing, std::string& out, size_t& end);
+  bool MatchTopExpression(TExpandedText& out, size_t& end);
+  bool MatchPercentExpression(TExpandedText& out, size_t& end);
+  bool MatchDollarExpression(TExpandedText& out, size_t& end);
+  bool MatchExpression(TTokenKind closing, TExpandedText& out, size_t& end);
   bool MatchName(TTokenKind closing, TExpression& expression);
   bool MatchObject(TTokenKind closing, TExpression& expression);
   bool MatchNamespacedVariable(TTokenKind closing, TExpression& expression);
@@ -52,10 +56,10 @@ class TVariableSenseParser {
   bool MatchDottedName(TTokenKind closing, TExpression& expression);
   bool MatchCall(TExpression& expression, TVariant owner, const TExpressionMember& member);
   bool MatchArguments(TArguments& arguments);
-  bool MatchArgument(TTokenKind closing, std::optional<std::string>& argument);
-  bool MatchQuotedText(TTokenKind closing, std::string& out);
+  bool MatchArgument(TTokenKind closing, std::optional<TExpandedText>& argument);
+  bool MatchQuotedText(TTokenKind closing, TExpandedText& out);
   PVariable FindVariable(const TExpression& expression, const std::string& name) const;
-  std::string ValueOf(TExpression& expression, size_t start);
+  void AddValue(TExpression& expression, TExpandedText& out, size_t start);
 
   bool Is(TTokenKind kind) const { return FToken.Kind == kind; }
   bool IsCall() const { return Is(TTokenKind::OpenParenthesis) || Is(TTokenKind::OpenBracket); }

@@ -22,7 +22,10 @@ using TReference = std::vector<TPart>;
 // Finds what the expressions of a text name, as TVariableSenseParser reads them, without evaluating anything.
 class TReferenceFinder {
  public:
-  explicit TReferenceFinder(std::string_view text) : FText(text.substr(0, text.find('\0'))), FLexer(FText) { Advance(); }
+  explicit TReferenceFinder(std::string_view text, size_t start = 0) : FText(text), FLexer(FText) {
+    FLexer.MoveTo(start);
+    Advance();
+  }
 
   std::vector<TReference> Find() {
     while (!Is(EndOfText)) {
@@ -33,8 +36,22 @@ class TReferenceFinder {
     return std::move(FFound);
   }
 
+  size_t EndOfMark() {
+    const size_t start = FToken.Start;
+    return ReadMark() ? FToken.Start : start;
+  }
+
  private:
   bool ReadMark() {
+    constexpr int kDeepest = 500;  // deeper ones are no expression any more
+    if (FDepth == kDeepest) return false;
+    ++FDepth;
+    const bool result = ReadMarkAtDepth();
+    --FDepth;
+    return result;
+  }
+
+  bool ReadMarkAtDepth() {
     const bool isPercent = Is(Percent);
     Advance();
     const bool isDoubled = Is(isPercent ? Percent : Dollar);
@@ -110,6 +127,7 @@ class TReferenceFinder {
   TVariableSenseLexer FLexer;
   TToken<TTokenKind> FToken;
   std::vector<TReference> FFound;
+  int FDepth = 0;
 };
 
 // The part that names a variable of the owner; null when there is none. Names are looked up in the order in which a run does it.
@@ -133,6 +151,13 @@ const TPart* VariableIn(const TReference& parts, const std::shared_ptr<IMwProjec
 
 }  // namespace
 
+size_t EndOfReference(std::string_view text, size_t at) {
+  const std::string_view rest = text.substr(at);
+  if (rest.starts_with("%%")) return at + 2;
+  if (rest.starts_with("$$(")) return at + 3;
+  return rest.starts_with('%') || rest.starts_with("$(") ? TReferenceFinder(text, at).EndOfMark() : at;
+}
+
 bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nameSpace, const std::string& name) {
   PVariable variable = nameSpace ? nameSpace->ResolveVariable(name) : nullptr;
   return variable && variable == owner->GetVariable(name);
@@ -142,7 +167,7 @@ std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, cons
                                 const TStrings& renames, const PVariableNameSpace& owner) {
   if (!nameSpace || text.find_first_of("%$") == text.npos) return text;
   std::vector<const TPart*> names;
-  const std::vector<TReference> references = TReferenceFinder(text).Find();
+  const std::vector<TReference> references = TReferenceFinder(std::string_view(text).substr(0, text.find('\0'))).Find();
   for (const TReference& reference : references) {
     const TPart* name = VariableIn(reference, project, nameSpace, owner);
     if (name && renames.IndexOfName(name->Text) >= 0) names.push_back(name);

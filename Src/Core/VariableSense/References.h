@@ -6,6 +6,9 @@
 
 namespace Brantex {
 
+// Where the reference or the doubled sign ends that begins at the sign `at`; `at` itself when it is only a sign.
+size_t EndOfReference(std::string_view text, size_t at);
+
 // Whether a text at this level of a run means the variable that `owner` has by the name, and not one of a nearer level.
 bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nameSpace, const std::string& name);
 

@@ -61,6 +61,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
   std::shared_ptr<TSecrets> GetSecrets() override;
+  bool IsNews(const std::string& kind) override;
   std::vector<PVariable> Variables() override { return OwnVariables(false); }
   std::vector<PVariable> Macros() override { return OwnVariables(true); }
   std::vector<PVariable> ForPrograms() override;
@@ -69,9 +70,10 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   TVariableType GetVariableType(const std::string& variableName) override;
   bool CanConvertToString(const std::string& variableName) override;
   TVariant GetVariableValue(const std::string& variableName) override;
-  void SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral = false) override;
+  void SetVariableValue(const std::string& variableName, const TVariant& value, TOrigin origin = TOrigin::Expression,
+                        const TVariant& beside = {}) override;
   void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value,
-                        bool isLiteral = false) override;
+                        TOrigin origin = TOrigin::Expression) override;
   int AddToVariable(const std::string& variableName, int amount) override;
 
   PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
@@ -92,6 +94,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                       TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
+  void ResetWhatRefersTo(const std::vector<std::string>& given, const TVariableExpanderFunc& expander) override;
   void ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                               TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
 
@@ -118,6 +121,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   // Of the environment, whose names have a case: variables that differ in nothing else from one above.
   std::map<std::string, PVariable, std::less<>> FOtherSpellings;
   std::shared_ptr<TSecrets> FSecrets;                             // while this is the top level
+  std::unordered_set<std::string> FTold;                          // the same, see IsNews
   std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;

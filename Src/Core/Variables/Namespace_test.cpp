@@ -51,7 +51,7 @@ struct TNamespaceTest : ::testing::Test, IMessageTarget {
   void Reset(const PVariableNameSpace& names, bool thisOnly = false) {
     TVariableAntiRecursion guard;
     names->ResetVariables([&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text,
-                              bool) { return TExpressionExpander::ExpandExpression(nullptr, where, text, g, true); },
+                              bool) { return TExpressionExpander::ExpandForVariable(nullptr, false, where, text, g, true); },
                           guard, true, {}, thisOnly);
   }
 

@@ -5,33 +5,61 @@ namespace {
 
 thread_local TScriptTexts* tInnermost = nullptr;
 
-bool MayBeExpression(const TVariant& value) {
-  return value.IsText() && (value.Text().find('%') != std::string::npos || value.Text().find("$(") != std::string::npos);
-}
+uint64_t HashOf(std::string_view text) { return std::hash<std::string_view>()(text); }
 
-uint64_t HashOf(const TVariant& value) { return std::hash<std::string>()(value.Text()); }
+// "%NAME%", "$(NAME)" and "%!NAME%" without their marks.
+std::string NameIn(std::string_view reference) {
+  const size_t start = reference.find_first_not_of("%$(!"), end = reference.find_last_not_of("%)");
+  return start == reference.npos || end < start ? std::string() : std::string(reference.substr(start, end - start + 1));
+}
 
 }  // namespace
 
-TScriptTexts::TScriptTexts() : FOuter(std::exchange(tInnermost, this)) {}
+TScriptTexts::TScriptTexts(TWarn warn) : FWarn(std::move(warn)), FOuter(std::exchange(tInnermost, this)) {}
 
 TScriptTexts::~TScriptTexts() { tInnermost = FOuter; }
 
-void TScriptTexts::Keep(const TVariant& value) {
-  if (tInnermost && MayBeExpression(value)) tInnermost->FTexts.insert(HashOf(value));
+void TScriptTexts::AddSource(std::string_view text) {
+  if (tInnermost && !text.empty() && !tInnermost->IsSource(text)) tInnermost->FSources.emplace_back(text);
 }
 
-bool TScriptTexts::Has(const TVariant& value) { return tInnermost && MayBeExpression(value) && tInnermost->FTexts.contains(HashOf(value)); }
+void TScriptTexts::Keep(const std::string& text, TOrigin origin) {
+  if (tInnermost) tInnermost->FKept.insert_or_assign(HashOf(text), origin);
+}
+
+bool TScriptTexts::IsSource(std::string_view text) const {
+  return std::ranges::any_of(FSources, [text](const std::string& source) { return source.find(text) != source.npos; });
+}
+
+TOrigin TScriptTexts::Settle(std::string& text, IVariableNameSpace& names, const std::string& variable) const {
+  if (const auto kept = FKept.find(HashOf(text)); kept != FKept.end()) return kept->second;
+  std::string joined;  // names a variable, but the script doesn't write it so
+  const bool isExpression = KeepReferences(text, [&](std::string_view reference) {
+    if (IsSource(reference)) return true;
+    if (joined.empty() && names.ResolveVariable(NameIn(reference))) joined = reference;
+    return false;
+  });
+  if (!joined.empty()) {
+    FWarn(variable + " gets " + joined +
+          " as a plain text, since it doesn't stand so in the script. Action.ExpandExpression gives the value.");
+  }
+  return isExpression ? TOrigin::Expression : IsSource(text) ? TOrigin::Text : TOrigin::Outside;
+}
 
 TVariant GetForScript(IVariableNameSpace& names, const std::string& name) {
   const TVariant value = names.GetVariableValue(name);
   const PVariable variable = names.ResolveVariable(name);
-  if (variable && variable->GetIsLiteral()) TScriptTexts::Keep(value);
+  if (!variable || !value.IsText() || !tInnermost) return value;
+  if (const TOrigin origin = variable->GetOrigin(); origin != TOrigin::Expression) TScriptTexts::Keep(value.Text(), origin);
+  else TScriptTexts::AddSource(variable->GetIsMacro() ? variable->GetDefaultValue() : value.Text());
   return value;
 }
 
 void SetFromScript(IVariableNameSpace& names, const std::string& name, const TVariant& value) {
-  names.SetVariableValue(name, value, TScriptTexts::Has(value));
+  if (!value.IsText() || !tInnermost) return names.SetVariableValue(name, value);
+  std::string text = value.Text();
+  const TOrigin origin = tInnermost->Settle(text, names, name);
+  names.SetVariableValue(name, text, origin);
 }
 
 }  // namespace Brantex

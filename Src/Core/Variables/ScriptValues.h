@@ -3,20 +3,27 @@
 
 namespace Brantex {
 
-// While one run of a script lasts, on the thread of its action: which texts from outside it has been given, so that one that it copies unchanged
-// into a variable is no expression there either. What a script writes itself may be one.
+// While one run of a script lasts, on the thread of its action: what the project wrote, so that nothing else in a text that the script puts into a
+// variable can be an expression. A reference counts if it stands, letter by letter, in the script's own texts or in an expression that it read.
 class TScriptTexts {
  public:
-  TScriptTexts();
+  using TWarn = std::function<void(const std::string& text)>;
+  explicit TScriptTexts(TWarn warn);
   ~TScriptTexts();
   TScriptTexts(const TScriptTexts&) = delete;
   TScriptTexts& operator=(const TScriptTexts&) = delete;
 
-  static void Keep(const TVariant& value);
-  static bool Has(const TVariant& value);
+  static void AddSource(std::string_view text);               // a text of the script, or an expression that it reads
+  static void Keep(const std::string& text, TOrigin origin);  // a text that stands for itself: an unchanged copy of it still does
 
  private:
-  std::unordered_set<uint64_t> FTexts;  // by their hash: a loop may read a whole file through a variable
+  friend void SetFromScript(IVariableNameSpace& names, const std::string& name, const TVariant& value);
+  bool IsSource(std::string_view text) const;
+  TOrigin Settle(std::string& text, IVariableNameSpace& names, const std::string& variable) const;
+
+  const TWarn FWarn;
+  std::vector<std::string> FSources;
+  std::unordered_map<uint64_t, TOrigin> FKept;  // by their hash: a loop may read a whole file through a variable
   TScriptTexts* const FOuter;
 };
 

@@ -23,11 +23,11 @@ void TTargetParamValueList::AddChildObject(const TSerializable& child) {
   if (auto list = Supports<TTargetParamValueList>(child)) FList.insert(FList.end(), list->FList.begin(), list->FList.end());
 }
 
-void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, bool isLiteral) {
+void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, TOrigin origin) {
   auto item = New<TTargetParamValue>();
   item->VariableName = name;
   item->Value = value;
-  item->IsLiteral = isLiteral;
+  item->Origin = origin;
   Add(item);
 }
 

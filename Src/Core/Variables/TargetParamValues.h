@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Core/Serialization/Common.h"
+#include "Core/Variables/ExpandedText.h"
 
 namespace Brantex {
 
@@ -12,7 +13,7 @@ class TTargetParamValue : public TSerializableObject {
  public:
   CORVANE_CLASS(TTargetParamValue)
   std::string VariableName, Value, OutVariableName;
-  bool IsLiteral = false;  // the value stands for itself, whatever signs it has
+  TOrigin Origin = TOrigin::Expression;  // of the value
 };
 using PTargetParamValue = std::shared_ptr<TTargetParamValue>;
 
@@ -26,7 +27,7 @@ class TTargetParamValueList : public TSerializableObject {
 
   int GetCount() const { return int(FList.size()); }
   PTargetParamValue GetParameterValueItem(int index) const { return FList.at(size_t(index)); }
-  void AddParamValue(const std::string& name, const std::string& value, bool isLiteral = false);
+  void AddParamValue(const std::string& name, const std::string& value, TOrigin origin = TOrigin::Expression);
   void Add(const PTargetParamValue& value) { FList.push_back(value); }
   void Remove(const PTargetParamValue& value) { std::erase(FList, value); }
   int IndexOfName(const std::string& name) const;  // the exact one, else in other letters; -1 when there is none

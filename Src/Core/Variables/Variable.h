@@ -14,8 +14,10 @@ namespace Brantex {
 // What a default text means to a variable of any type: a whole number, a number, a Boolean or the text itself. Hexadecimal stays text.
 TVariant CreateDefaultValue(const std::string& text);
 
-// Whether a text that the variable has just given is no expression. That of a macro is one as often as what it is made of is.
-bool IsLiteralText(IVariable& variable, std::string_view text);
+// How texts show a value that was made of `text`: a number as it was written, such as 1.10 or 007.
+std::string WrittenText(const TVariant& value, const std::string& text);
+// What another variable takes over with the value.
+TVariant BesideOf(IVariable& variable);
 
 // Why no program can get this in its environment, as the system's error code; 0: it can.
 int FaultForPrograms(std::string_view name, std::string_view text);
@@ -70,10 +72,12 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant GetAsVariant() override;
   TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
-  void SetAsString(const std::string& value, bool isLiteral = false) override;
-  void SetAsVariant(const TVariant& value, bool isLiteral = false) override;
-  bool GetIsLiteral() override { return FIsLiteral || HoldsFacts(FVariableScope); }
-  std::string Append(const std::string& separator, const std::string& text, bool isLiteral = false) override;
+  void SetAsString(const std::string& value, TOrigin origin = TOrigin::Expression) override;
+  void SetAsVariant(const TVariant& value, TOrigin origin = TOrigin::Expression, const TVariant& beside = {}) override;
+  std::string GetWritten() override;
+  std::optional<TDateTime> GetDate() override;
+  TOrigin GetOrigin() override { return HoldsFacts(FVariableScope) ? std::max(FOrigin.load(), TOrigin::Outside) : FOrigin.load(); }
+  void Append(const std::string& separator, const std::string& text, TOrigin origin = TOrigin::Expression) override;
   int Add(int amount) override;
   void Reset() override;
   void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
@@ -107,8 +111,13 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool IsOfEnvironment() const { return FVariableScope == TVariableScope::vtEnvironment; }
   TVariableExpanderFunc GetExpander() const;
   TVariant GetValue() const;
-  TVariant SetValue(TVariant value, bool isLiteral = false);  // the one before
-  void KeepSecret(const std::string& text);                   // when it is that of a password
+  struct TValue {
+    TVariant Value;   // of the variable's own type
+    TVariant Beside;  // the text of a number, where it isn't the one that the number gives; the date that a text shows
+    TOrigin Origin = TOrigin::Expression;
+  };
+  TVariant SetValue(TValue value);           // the one before
+  void KeepSecret(const std::string& text);  // when it is that of a password
   TVariant ToOwnType(const TVariant& value);
   // One change of the value. The one before goes when the lock is free: where an object ends, a script may run that uses the variable.
   struct TChange {
@@ -116,27 +125,29 @@ class TCustomVariable : public TSerializableObject, public IVariable {
     TVariant Before;
     const std::lock_guard<std::mutex> Lock;
   };
-  void Store(TChange& change, const TVariant& value, bool isLiteral = false);
+  void Store(TChange& change, TValue value);
+  bool AppendInPlace(const std::string& separator, const std::string& text, TOrigin origin);
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
-                    std::string* text = nullptr);
+                    TExpandedText* expanded = nullptr);
+  std::string MacroText(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
   TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
   PVariableNameSpace GetVariableNamespace() const;
   std::string EnvironmentText() const { return Text::FromBytes(GetEnvironmentValue().value_or("")); }
   void CheckForPrograms(const std::string& text) const;
   std::string FormatValue(const TVariant& value);
-  std::string PlainText();
   TCryptoAlgorithm GetCryptoAlgorithm() const;
 
-  std::mutex FWriteLock;      // makes one step of reading and changing a value; taken before FLock
-  mutable TMomentLock FLock;  // the texts, the value and the links; held for a copy only
-  TVariant FValue = "";       // of the variable's own type
+  std::mutex FWriteLock;          // makes one step of reading and changing a value; taken before FLock
+  mutable TMomentLock FLock;      // the texts, the value and the links; held for a copy only
+  TVariant FValue = "", FBeside;  // as in TValue
   std::string FName, FGroupName, FDefaultValue, FFormatString, FComment, FNameSpace;
   TVariableExpanderFunc FExpander;
   std::weak_ptr<IVariableNameSpace> FVariableNamespace;
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
   std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
   std::atomic<TEnvironmentState> FEnvironmentState = TEnvironmentState::Given;
-  std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false, FIsLiteral = false;
+  std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false;
+  std::atomic<TOrigin> FOrigin = TOrigin::Text;
 };
 
 class TVariable : public TCustomVariable {
@@ -170,7 +181,9 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   void SetGroupName(const std::string& value) override { FVariable->SetGroupName(value); }
   std::string GetDefaultValue() override { return FVariable->GetDefaultValue(); }
   void SetDefaultValue(const std::string& value) override { FVariable->SetDefaultValue(value); }
-  void SetAsVariant(const TVariant& value, bool isLiteral) override { FVariable->SetAsVariant(value, isLiteral); }
+  void SetAsVariant(const TVariant& value, TOrigin origin, const TVariant& beside) override {
+    FVariable->SetAsVariant(value, origin, beside);
+  }
   bool GetMakeEnv() override { return FVariable->GetMakeEnv(); }
   void SetMakeEnv(bool value) override { FVariable->SetMakeEnv(value); }
   bool GetIsMacro() override { return FVariable->GetIsMacro(); }
@@ -202,10 +215,12 @@ class TVariableProxy : public TSerializableObject, public IVariable {
     return FVariable->GetAsString(antiRecursion, raiseExceptions);
   }
   std::string GetAsString() override { return FVariable->GetAsString(); }
-  void SetAsString(const std::string& value, bool isLiteral) override { FVariable->SetAsString(value, isLiteral); }
-  bool GetIsLiteral() override { return FVariable->GetIsLiteral(); }
-  std::string Append(const std::string& separator, const std::string& text, bool isLiteral) override {
-    return FVariable->Append(separator, text, isLiteral);
+  void SetAsString(const std::string& value, TOrigin origin) override { FVariable->SetAsString(value, origin); }
+  std::string GetWritten() override { return FVariable->GetWritten(); }
+  std::optional<TDateTime> GetDate() override { return FVariable->GetDate(); }
+  TOrigin GetOrigin() override { return FVariable->GetOrigin(); }
+  void Append(const std::string& separator, const std::string& text, TOrigin origin) override {
+    FVariable->Append(separator, text, origin);
   }
   int Add(int amount) override { return FVariable->Add(amount); }
   std::string GetVariableTypeName() override { return FVariable->GetVariableTypeName(); }

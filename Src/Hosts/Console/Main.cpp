@@ -23,6 +23,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
@@ -150,15 +151,17 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
   names->SetVariableValue("ISAUTORUN", true);
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
-  const auto give = [&](const std::string& name, const std::string& value, bool isLiteral) {
-    names->SetVariableValue(name, value, isLiteral);
+  std::vector<std::string> given;
+  const auto give = [&](const std::string& name, const std::string& value, TOrigin origin) {
+    names->SetVariableValue(name, value, origin);
     const PVariable variable = names->GetVariable(name);
     if (variable && variable->GetIsPersistent()) instance.GetProject()->GetInfo().HoldForThisRun(variable);
+    given.push_back(name);
   };
   for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
     if (!DravelinContext()->GetAutoLoadVariables()) break;
     try {
-      give(variable->Text("name"), variable->Text("value"), true);
+      give(variable->Text("name"), variable->Text("value"), TOrigin::Outside);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, arguments.CIContext + ": " + e.what());
     }
@@ -170,11 +173,14 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
       throw EExit(rcErrorSettingVariable, "-set:" + name + " takes the value of the environment variable " + name + ", which is not there");
     try {
       // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
-      give(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, fromOutside || names->GetVariable(name)->GetIsPassword());
+      const bool isSecret = names->GetVariable(name)->GetIsPassword();
+      if (fromOutside) give(name, Text::FromBytes(*fromOutside), TOrigin::Outside);
+      else give(name, *value, isSecret ? TOrigin::Text : TOrigin::Expression);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
+  names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(instance.GetProject()));
 }
 
 // Says itself what goes wrong, so that the next one is still written.

@@ -86,7 +86,10 @@ std::string TDateTimeAction::StoreDate(const std::string& variable, const std::s
   const bool isDate = type == TVariableType::btDateTime;
   const std::string text = isDate ? "" : FormatDate(format, date);
   try {
-    SetVariable(variable, isDate ? TVariant(date) : TVariant(text));
+    // Beside the text the date that it shows, for whoever needs more than its signs.
+    const bool showsTime = format.find_first_of("hHnNsStTzZcCoO") != format.npos;
+    if (isDate) SetVariable(variable, date);
+    else SetVariable(variable, text, TOrigin::Text, showsTime ? date : TDateTime{std::floor(date.Value)});
     return isDate ? GetVariableValue(variable).ToText() : text;
   } catch (const Exception& e) {
     const std::string what = isDate ? "Error setting date time to" : "Error converting date time formatted string [" + text + "] to";

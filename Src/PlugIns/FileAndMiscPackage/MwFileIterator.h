@@ -39,6 +39,7 @@ class TFileIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override;
+  TOrigin GetValueOrigin() override { return TOrigin::FileName; }
   void AfterEachIteration() override;
   void AfterLastIteration() override;
 

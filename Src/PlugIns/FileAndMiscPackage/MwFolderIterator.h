@@ -22,6 +22,7 @@ class TFolderIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override { return FFolders.at(size_t(GetCurrentIteration() - 1)); }
+  TOrigin GetValueOrigin() override { return TOrigin::FileName; }
   void AfterLastIteration() override { FFolders.clear(); }
 
  private:

@@ -22,8 +22,10 @@ bool TMwListIterator::BeforeFirstIteration() {
 
 // A separator at the very end begins no further item. Line breaks belong to the items unless they part them, and are CR LF there.
 bool TMwListIterator::ReadItems() {
-  std::string text, separator = "\t";
-  if (!TryExpandExpression("Item List", ListOfItems->GetText(), text, false)) return false;
+  TExpandedText list;
+  if (!TryExpandPieces("Item List", ListOfItems->GetText(), list, false)) return false;
+  FOrigin = list.GetOrigin();
+  std::string text = std::move(list.Text), separator = "\t";
   if (text.ends_with("\r\n")) text.resize(text.size() - 2);
   if (ListSeparator == lsCRLF) {
     FItems = Text::SplitLines(text);

@@ -23,12 +23,14 @@ class TMwListIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override { return FItems.at(size_t(GetCurrentIteration() - 1)); }
+  TOrigin GetValueOrigin() override { return FOrigin; }
   void AfterLastIteration() override { FItems.clear(); }
 
  private:
   bool ReadItems();
 
   std::vector<std::string> FItems;
+  TOrigin FOrigin = TOrigin::Text;
 };
 
 }  // namespace Brantex

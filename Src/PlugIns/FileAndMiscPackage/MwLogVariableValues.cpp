@@ -35,8 +35,9 @@ bool TMwLogVariablesAction::LogSelected() {
       if (FailIfNotDefined) return false;
       continue;
     }
-    const TVariant value = GetVariableValue(name);
-    LogInfo(name + " = " + (value.CanConvertToString() ? ValueForLog(name, value) : "(Cannot be represented as string)"));
+    const PVariable variable = GetVariableNameSpace()->ResolveVariable(name);
+    LogInfo(name + " = " +
+            (variable->CanConvertToString() ? ValueForLog(name, variable->GetWritten()) : "(Cannot be represented as string)"));
   }
   return true;
 }

@@ -51,7 +51,7 @@ bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, s
   if (SourceType == rfVariable) {
     if (!IsVariableDefined(SourceVariable)) throw EVariableException("Variable not defined: " + SourceVariable);
     LogInfo("Loading data from variable " + SourceVariable);
-    text.Text = GetVariableValue(SourceVariable).ToText();
+    text.Text = GetVariableNameSpace()->ResolveVariable(SourceVariable)->GetWritten();
     text.Encoding = TEncoding::UTF8;
     return true;
   }

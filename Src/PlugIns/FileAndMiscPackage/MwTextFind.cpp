@@ -67,7 +67,8 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   std::optional<TFileTurn> turn;
   std::string path;
   if (UseVariable) {
-    source.Text = Text::Repair(GetVariableValue(MwVariable).ToText());
+    const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
+    source.Text = Text::Repair(variable ? variable->GetWritten() : "");
   } else {
     path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
     if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);

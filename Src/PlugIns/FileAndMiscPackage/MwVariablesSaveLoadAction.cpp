@@ -196,7 +196,7 @@ bool TMwVariablesLoadAction::HandleMissing(TBrantexIniFile& file, const std::str
                                            const std::string& type) {
   if (FailIfVariableNotInIniFile) return FailWith(*this, {"Variable not found in INI: " + name});
   if (CreateVarInINIifNotExists) {
-    file.WriteString(section, name, ToEntry(name, GetVariableValue(name).ToText(), Text::Same(type, "string")));
+    file.WriteString(section, name, ToEntry(name, GetVariableNameSpace()->ResolveVariable(name)->GetWritten(), Text::Same(type, "string")));
     LogInfo("Variable not found in INI, created: " + name);
   } else {
     LogWarning("Variable not found in INI: " + name);

@@ -166,7 +166,7 @@ void TMwBaseIterator::IterateNext() {
 void TMwBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
   if (FMwVariable.empty()) return;
-  SetVariable(FMwVariable, value);
+  SetVariable(FMwVariable, value, GetValueOrigin());
   LogInfo("Variable " + FMwVariable + " set to " + ValueForLog(FMwVariable, value));
 }
 

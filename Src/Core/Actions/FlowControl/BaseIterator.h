@@ -51,9 +51,10 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
  protected:
   virtual bool BeforeFirstIteration() { return true; }  // opens the sequence; false fails the action
   virtual TVariant GetCurrentValue() = 0;               // of the current iteration
-  virtual void AfterEachIteration() {}                  // goes on to the next item
-  virtual void AfterLastIteration() {}                  // closes the sequence, also one that was left early
-  virtual bool NoMoreIterations();                      // iterators that don't know their number override it
+  virtual TOrigin GetValueOrigin() { return TOrigin::Outside; }
+  virtual void AfterEachIteration() {}  // goes on to the next item
+  virtual void AfterLastIteration() {}  // closes the sequence, also one that was left early
+  virtual bool NoMoreIterations();      // iterators that don't know their number override it
   bool GetExitLoopCalled() const { return FState.ExitLoopCalled; }
 
  private:

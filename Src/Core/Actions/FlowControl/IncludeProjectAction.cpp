@@ -8,6 +8,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
+#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {
@@ -245,11 +246,12 @@ PVariable TIncludeProjectAction::CopyForHost(TInclusion& included, const std::st
   const PVariable variable = included.Names->GetVariable(name);
   if (!variable) return nullptr;
   PVariable copy = variable->Clone();
-  if (copy->GetIsMacro() || copy->GetIsPassword() || variable->GetIsLiteral()) return copy;
+  if (copy->GetIsMacro() || copy->GetIsPassword() || variable->GetOrigin() != TOrigin::Expression) return copy;
   try {
     const TVariant value = variable->GetAsVariant();
-    if (value.IsText())
-      copy->SetAsVariant(TExpressionExpander::ExpandExpression(included.Project, included.Names, value.ToText(), true), true);
+    if (!value.IsText()) return copy;
+    const TExpandedText text = TExpressionExpander::ExpandPieces(included.Project, included.Names, value.Text(), true);
+    copy->SetAsVariant(text.Text, text.GetOrigin());
   } catch (const std::exception&) {
     // It can't be read there either.
   }
@@ -300,12 +302,15 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     const std::string rawName(Text::Trim(parameter->Name));
     if (rawName.empty()) continue;
     try {
-      const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
+      const std::string name = ExpandExpression(rawName, true);
+      TExpandedText value = ExpandPieces(parameter->GetValue());
+      const std::string plain = value.Text;
+      const TOrigin origin = value.Settle();
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
       auto& values = isOfList ? included.ListParameters : included.VariableParameters;
-      values->AddParamValue(name, value, IsLiteralResult(parameter->GetValue(), value));
-      if (included.Names->GetVariableType(name) == TVariableType::btPassword) KeepSecret(value);
-      if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
+      values->AddParamValue(name, value.Text, origin);
+      if (included.Names->GetVariableType(name) == TVariableType::btPassword) KeepSecret(plain);
+      if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + plain + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
       result = false;
@@ -316,6 +321,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
 
 bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
   bool result = true;
+  std::vector<std::string> given;
   for (const PTargetParamValue& parameter : included.VariableParameters->ToList()) {
     const std::string name(Text::Trim(parameter->VariableName));
     if (name.empty()) continue;
@@ -328,12 +334,14 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      included.Names->SetVariableValue(name, parameter->Value, parameter->IsLiteral);
+      included.Names->SetVariableValue(name, parameter->Value, parameter->Origin);
+      given.push_back(name);
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
       result = false;
     }
   }
+  included.Names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(included.Project));
   return result;
 }
 
@@ -362,7 +370,7 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
   const TVariant value = source->AsVariable()->GetAsVariant();
-  SetVariable(parameter.OutVariableName, value, source->AsVariable()->GetIsLiteral());
+  SetVariable(parameter.OutVariableName, value, source->AsVariable()->GetOrigin(), BesideOf(*source->AsVariable()));
   const std::string shown = source->AsVariable()->GetIsPassword() ? "****"
                             : value.CanConvertToString()          ? ValueForLog(parameter.OutVariableName, value)
                                                                   : "_UnableToConvert_";

@@ -1,5 +1,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 
+#include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 
@@ -61,6 +63,7 @@ bool TMwParallelGroupAction::Execute() {
   if (LimitThreads) LogInfo("Thread Limit: " + std::to_string(FMaxThreads));
   if (ThreadStartDelayMs > 0) LogInfo("Delay Start: " + std::to_string(ThreadStartDelayMs) + "ms");
   FRanAsync = true;
+  for (const std::string& variable : VariablesOfSeveralBranches(*this)) ActionLog().WarnOnce(variable, SeveralBranchesText(variable));
   RunBranches();
   return FResult && !GetTerminated();
 }

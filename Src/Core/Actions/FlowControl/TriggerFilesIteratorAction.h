@@ -15,6 +15,7 @@ class TTrigerFilesIteratorAction : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override;
+  TOrigin GetValueOrigin() override { return TOrigin::FileName; }
 
  private:
   TVariableName FFileNameVariable;

@@ -102,7 +102,7 @@ bool TMwExceptAction::ExecuteBlock() {
     return true;
   }
   if (!AppendErrors) SetVariable(ErrorsVariableName, errors);
-  else if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(ErrorsVariableName, "\r\n", errors, true);
+  else if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(ErrorsVariableName, "\r\n", errors, TOrigin::Outside);
   SetVariable(ErrorActionVariableName, FCaughtAction);
   return true;
 }

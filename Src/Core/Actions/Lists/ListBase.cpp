@@ -48,17 +48,18 @@ bool TListBaseAction::Fail(const Exception& reason) {
 }
 
 bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
-  if (item.IsLiteral) return true;
-  const std::string source = item.Text;
-  if (!TryExpandExpression(caption, source, item.Text, false)) return false;
-  item.IsLiteral = IsLiteralResult(source, item.Text);
+  if (item.Origin != TOrigin::Expression) return true;
+  TExpandedText text;
+  if (!TryExpandPieces(caption, item.Text, text, false)) return false;
+  item.Origin = text.Settle();
+  item.Text = std::move(text.Text);
   return true;
 }
 
-void TListBaseAction::Save(const TVariableName& name, const TVariant& value, bool isLiteral) {
+void TListBaseAction::Save(const TVariableName& name, const TVariant& value, TOrigin origin) {
   if (name.empty()) return;
   WarnIfUndefined(name);
-  SetVariable(name, value, isLiteral);
+  SetVariable(name, value, origin);
 }
 
 std::string TListBaseAction::GetFormattedDescription() {
@@ -85,18 +86,17 @@ bool TMwListLogItemsAction::DoListOperation(TMwListObject& list) {
 }
 
 bool TMwListPushAction::DoListOperation(TMwListObject& list) {
-  std::string item = Item;
-  if (ExpandVars && !TryExpandExpression("Item to push", Item, item, false)) return false;
-  if (item.empty()) return true;
-  const bool isLiteral = ExpandVars && IsLiteralResult(Item, item);
+  TMwListObject::TItem item{Item};
+  if (ExpandVars && !Expand("Item to push", item)) return false;
+  if (item.Text.empty()) return true;
   if (AddMultipleItems) {
-    const TStrings items(Text::SplitLines(item));
-    list.Push(items, isLiteral);
+    const TStrings items(Text::SplitLines(item.Text));
+    list.Push(items, item.Origin);
     LogInfo("Pushed: " + std::to_string(items.Count()) + " items");
     return true;
   }
-  list.Push(item, isLiteral);
-  std::string shown = MaskPasswords(item);
+  list.Push(item.Text, item.Origin);
+  std::string shown = MaskPasswords(item.Text);
   if (Text::Length(shown) > 20) shown = Text::SubString(shown, 1, 20) + "...";
   LogInfo("Pushed: " + Text::Replace(Text::Replace(shown, "\r", " "), "\n", ""));
   return true;
@@ -134,7 +134,7 @@ bool TMwListPopAction::WaitForItem() {
 bool TMwListPopAction::HandOver(TMwListObject::TItem item) {
   if (ExpandVars && !Expand("Popped value", item)) return false;
   LogInfo("Item popped: " + ValueForLog(SaveToVariable, item.Text));
-  Save(SaveToVariable, item.Text, item.IsLiteral);
+  Save(SaveToVariable, item.Text, item.Origin);
   return true;
 }
 
@@ -142,7 +142,7 @@ bool TMwListPeekAction::DoListOperation(TMwListObject& list) {
   TMwListObject::TItem item = list.Peek();
   if (ExpandVars && !Expand("Peeked value", item)) return false;
   LogInfo("Item peeked: " + ValueForLog(SaveToVariable, item.Text));
-  Save(SaveToVariable, item.Text, item.IsLiteral);
+  Save(SaveToVariable, item.Text, item.Origin);
   return true;
 }
 
@@ -154,8 +154,9 @@ bool TMwListGetCountAction::DoListOperation(TMwListObject& list) {
 }
 
 bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
-  std::string item = Item, index;
-  if (ExpandVars && !TryExpandExpression("Item to insert", Item, item, false)) return false;
+  TMwListObject::TItem item{Item};
+  std::string index;
+  if (ExpandVars && !Expand("Item to insert", item)) return false;
   if (!TryExpandExpression("Index to insert", Index, index, true)) return false;
   const auto position = TryStrToInt(index);
   if (!position || *position != int32_t(*position)) {
@@ -163,9 +164,9 @@ bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
     LogError("'" + index + "' is not a valid integer value");
     return false;
   }
-  if (item.empty()) return true;
-  list.Insert(item, int(*position), ExpandVars&& IsLiteralResult(Item, item));
-  LogInfo("Added (at index " + index + "): " + item);
+  if (item.Text.empty()) return true;
+  list.Insert(item.Text, int(*position), item.Origin);
+  LogInfo("Added (at index " + index + "): " + item.Text);
   return true;
 }
 

@@ -28,9 +28,8 @@ bool TStackQueueIteratorAction::Execute() {
   if (!item) return true;
   if (MwVariable.empty()) return ++FTaken, true;
   if (FTaken++ == 0) WarnIfUndefined(MwVariable);
-  const bool isExpression = ExpandVariables && !item->IsLiteral;
-  const std::string text = isExpression ? ExpandExpression(item->Text, false) : item->Text;
-  SetVariable(MwVariable, text, item->IsLiteral || (isExpression && IsLiteralResult(item->Text, text)));
+  if (ExpandVariables && item->Origin == TOrigin::Expression) SetVariable(MwVariable, ExpandPieces(item->Text, false));
+  else SetVariable(MwVariable, item->Text, item->Origin);
   return true;
 }
 

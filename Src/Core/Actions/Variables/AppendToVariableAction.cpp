@@ -26,11 +26,11 @@ void TAppendToVariableAction::Append() {
   if (VariableName.empty()) throw Exception("No Variable specified");
   if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " is not defined or in scope.");
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
-  const std::string text = ExpandVariables ? ExpandExpression(NewValue, true) : NewValue;
+  TExpandedText text = ExpandVariables ? ExpandPieces(NewValue) : TExpandedText::Own(NewValue);
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
-  const bool isLiteral = ExpandVariables && IsLiteralResult(NewValue, text);
+  const TOrigin origin = text.Settle();
   if (PVariableNameSpace names = GetVariableNameSpace())
-    names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text, isLiteral);
+    names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text.Text, origin);
   LogSuccess("Value appended to variable : " + VariableName);
 }
 

@@ -17,11 +17,13 @@ bool IsValueOf(const TVariant& value, const std::string& text) {
 }  // namespace
 
 bool TMwDefineVariableAction::Execute() {
-  std::string name, defaultText = DefaultValue;
+  std::string name;
+  TExpandedText defaultText = TExpandedText::Own(DefaultValue);
   if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
-  if (ExpandExpressionBeforeSetting && !TryExpandExpression("Default Value", DefaultValue, defaultText, false)) return false;
+  if (ExpandExpressionBeforeSetting && !TryExpandPieces("Default Value", DefaultValue, defaultText, false)) return false;
   try {
-    return Define(name, defaultText);
+    FDefaultOrigin = defaultText.Settle();
+    return Define(name, defaultText.Text);
   } catch (const Exception& e) {
     LogError(BasicType == TVariableType::btPassword ? "Variable " + name + " could not be defined." : e.Message());
     return false;
@@ -48,16 +50,14 @@ bool TMwDefineVariableAction::Define(const std::string& name, const std::string&
   return true;
 }
 
-// A reset evaluates the default: a text from outside must come out as it is. Passwords are taken as they stand, macros evaluate what they have.
-std::string TMwDefineVariableAction::DefaultOf(TVariableType type, bool isMacro, const std::string& text) const {
-  const bool isLiteral =
-      ExpandExpressionBeforeSetting && !isMacro && type != TVariableType::btPassword && IsLiteralResult(DefaultValue, text);
-  return isLiteral ? WithoutExpressions(text) : text;
+// A reset evaluates the default: a text from outside must come out as it is. Passwords are taken as they stand.
+std::string TMwDefineVariableAction::DefaultOf(TVariableType type, const std::string& text) const {
+  return FDefaultOrigin == TOrigin::Expression || type == TVariableType::btPassword ? text : WithoutExpressions(text);
 }
 
 void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {
   PProject project = GetActionContext()->GetProject();
-  const std::string stored = DefaultOf(BasicType, Macro, defaultText);
+  const std::string stored = DefaultOf(BasicType, defaultText);
   project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
   if (!defaultText.empty()) SetValue(name, defaultText);
   LogSuccess("New project variable " + name + " defined.");
@@ -67,15 +67,13 @@ void TMwDefineVariableAction::AddNew(const std::string& name, const std::string&
   }
 }
 
-void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) {
-  SetVariable(name, text, ExpandExpressionBeforeSetting && IsLiteralResult(DefaultValue, text));
-}
+void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) { SetVariable(name, text, FDefaultOrigin); }
 
 // A value that the run has changed since stays.
 void TMwDefineVariableAction::ChangeDefault(const std::string& name, const std::string& defaultText) {
   LogInfo("Setting default to " + ValueForLog(name, defaultText));
   if (HoldsDefault(name)) SetValue(name, defaultText);
-  SetVariableDefaultValue(name, DefaultOf(GetVariableType(name), IsMacro(name), defaultText));
+  SetVariableDefaultValue(name, DefaultOf(GetVariableType(name), defaultText));
 }
 
 bool TMwDefineVariableAction::HoldsDefault(const std::string& name) {

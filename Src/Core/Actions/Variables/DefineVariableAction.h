@@ -22,11 +22,13 @@ class TMwDefineVariableAction : public TMwAction {
  private:
   bool Define(const std::string& name, const std::string& defaultText);
   void AddNew(const std::string& name, const std::string& defaultText);
-  std::string DefaultOf(TVariableType type, bool isMacro, const std::string& text) const;
+  std::string DefaultOf(TVariableType type, const std::string& text) const;
   void SetValue(const std::string& name, const std::string& text);
   void ChangeDefault(const std::string& name, const std::string& defaultText);
   void ChangeOptions(const std::string& name);
   bool HoldsDefault(const std::string& name);
+
+  TOrigin FDefaultOrigin = TOrigin::Expression;
 };
 
 }  // namespace Brantex

@@ -99,15 +99,21 @@ void TSetVariableAction::Assign() {
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
   if (CountInOneStep()) return;
-  const std::string value = ValueText(), text = ApplyModifier(value);
+  TExpandedText expanded = Value();
+  const std::string plain = expanded.Text;
+  TOrigin origin = expanded.Settle();
+  const std::string value = expanded.Text, text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts. An encrypted one may be seen.
   const bool isChanged = text != value && Modifier != TMwSetVariableModifier::smEncrypt;
   const bool isSecret = IsSecret() || (isChanged && MaskPasswords(value) != value);
   if (ForceType == TMwSetVariableForceType::ftPassword) KeepSecret(text);
-  SetVariable(VariableName, TypedValue(text), GivesLiteral(text));
+  if (Modifier == TMwSetVariableModifier::smDecrypt) origin = TOrigin::Outside;  // a secret is taken as it stands
+  const TVariant date = expanded.Date && text == value ? TVariant(*expanded.Date) : TVariant();
+  if (ForceType == TMwSetVariableForceType::ftDateTime && date.IsDate()) SetVariable(VariableName, date);
+  else SetVariable(VariableName, TypedValue(text), origin, ForceType != TMwSetVariableForceType::ftDefault || date.IsDate() ? date : text);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
-          (isSecret ? "****" : ValueForLog(VariableName, text)));
+          (isSecret ? "****" : ValueForLog(VariableName, text == value ? plain : text)));
   LogSuccess("Success");
 }
 
@@ -134,18 +140,12 @@ bool TSetVariableAction::AssignDateTime() {
   return true;
 }
 
-std::string TSetVariableAction::ValueText() {
-  if (ApplyToExisting) return ExpandExpression("%" + VariableName + "%", true);
-  if (!DoExpandExpression) return NewValue;
+// A variable that takes over another one's text takes it as it stands.
+TExpandedText TSetVariableAction::Value() {
+  if (ApplyToExisting) return ExpandPieces("%" + VariableName + "%");
+  if (!DoExpandExpression) return TExpandedText::Own(NewValue);
   const std::string source = ReferencedName(NewValue);
-  return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
-}
-
-bool TSetVariableAction::GivesLiteral(const std::string& text) {
-  if (Modifier == TMwSetVariableModifier::smDecrypt) return true;  // a secret is taken as it stands
-  if (!ApplyToExisting && !DoExpandExpression) return false;
-  PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
-  return source ? IsLiteralText(*source, text) : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
+  return ExpandPieces(!source.empty() && IsVariableDefined(source) ? "%!" + source + "%" : NewValue);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {
@@ -234,7 +234,7 @@ const TClass& TSetVariableAction::Class() {
       .Title("Set Variable", "Assign Modify Encrypt Decrypt Trim Quote Increment Decrement Lowercase Uppercase Blowfish")
       .HelpPage(510, "Plugins\\SetVariable.html")
       .Summary("Gives a variable a new value.")
-      .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
+      .Published<&TSetVariableAction::GetToken, &TSetVariableAction::SetToken>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
       .Section("Variable")
       .Published<&TSetVariableAction::VariableName>("VariableName").Caption("Variable Name").Help("The name of the variable to set")
       .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>().Caption("New Value")

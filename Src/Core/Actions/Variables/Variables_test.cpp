@@ -1,5 +1,6 @@
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
+#include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileInfo.h"
 
 namespace Brantex {
@@ -96,6 +97,65 @@ action.variable.set description=i newvalue=1
       "> g\n! Unable to Set Variable : S to : %NOWHERE%\n! [Expression Error]: Variable\\Object \"NOWHERE\" does not exist! [%NOWHERE\u2038%]\n"
       "> h\n! Unable to Set Variable : NOWHERE to : 1\n! Variable NOWHERE no longer defined.\n"
       "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
+}
+
+TEST_F(TVariablesTest, ANumberStaysAsItWasWritten) {
+  const std::string log = Run(R"(
+variable name=VERSION defaultvalue=1.10
+variable name=ORDER
+variable name=TEXT variabletype=btString
+variable name=COMMIT ismacro=true defaultvalue=1234e56
+action.variable.set variablename=ORDER newvalue=" 007 "
+action.variable.set variablename=TEXT newvalue=%ORDER%
+action.group description="app-%VERSION%.tar.gz %ORDER% %TEXT% %COMMIT%"
+action.group
+  action.script name=BeforeAction scriptlanguage=JavaScript script="Action.Echo(ORDER + 1);"
+action.variable.set variablename=ORDER modifier=smIncrement applytoexisting=true
+action.group description="now %ORDER%"
+)");
+  EXPECT_THAT(log, HasSubstr("> app-1.10.tar.gz 007 007 1234e56\n"));
+  EXPECT_THAT(log, HasSubstr("\n8\n"));
+  EXPECT_THAT(log, HasSubstr("> now 8\n"));
+}
+
+TEST_F(TVariablesTest, AValueThatAListIsGivenReachesWhatDependsOnIt) {
+  const std::string log = Run(R"(
+variable name=NOTHING
+action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+  target.argvalues
+    target.argvalue variablename=TARGET value=staging
+    target.argvalue variablename=PORT value=%NOTHING%
+target name=Deploy targetid={00000000-0000-0000-0000-00000000000A}
+  target.args
+    target.arg name=HOST defaultvalue=%TARGET%.example.com
+    target.arg name=TARGET defaultvalue=production
+    target.arg name=PORT defaultvalue=80
+  action.group description="to %HOST%:%PORT%"
+)");
+  EXPECT_THAT(log, HasSubstr("> to staging.example.com:80\n"));
+  EXPECT_THAT(log, HasSubstr("? Parameter: [PORT] gets an empty value from %NOTHING% and keeps its default.\n"));
+}
+
+TEST_F(TVariablesTest, InAScriptsTextsOnlyWhatTheProjectWroteIsAnExpression) {
+  const std::string log = Run(R"(
+variable name=S defaultvalue=secret
+variable name=BASE defaultvalue=/base
+variable name=LINE
+variable name=PART
+variable name=OWN
+variable name=TITLE
+variable name=JOINED
+variable name=ASKED
+action.try
+  action.raise exceptionmessage="a;%%S%%;b"
+action.catch errorsvariablename=LINE
+  action.group description="of %BASE%"
+    action.script name=BeforeAction scriptlanguage=JavaScript script="PART = LINE.split(';')[1]; OWN = '%BASE%/lib 100%%'; TITLE = Action.Description; JOINED = '%' + 'S%'; ASKED = Action.ExpandExpression('%' + 'S%');"
+  action.group description="%PART% %OWN% %TITLE% %JOINED% %ASKED%"
+action.end
+)");
+  EXPECT_THAT(log, HasSubstr("> %S% /base/lib 100% of /base %S% secret\n"));
+  EXPECT_THAT(log, HasSubstr("? JOINED gets %S% as a plain text"));
 }
 
 TEST_F(TVariablesTest, TextsAreAppendedBehindASeparator) {
@@ -216,6 +276,17 @@ action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
       Run("variable name=V\nvariable name=PW variabletype=btPassword defaultvalue=hidden\n"
           "action.variable.set variablename=V newvalue=%PW% modifier=smEncrypt");
   EXPECT_THAT(encrypted, HasSubstr("Variable V set to: " + Variable("V") + "\n"));  // to be copied from the log
+}
+
+TEST_F(TVariablesTest, WhatCameEncryptedIsASecretInAnyVariable) {
+  Open("");
+  const std::string token = TCryptoUtils::EncryptString(Instance->GetProject()->GetCryptoAlgorithm(), "0hidden0");
+  const std::string log =
+      Run("variable name=V\naction.variable.set variablename=V logactionproperties=true token=" + token + "\naction.group description=%V%");
+  EXPECT_THAT(log, testing::AllOf(Not(HasSubstr("hidden")), HasSubstr("****")));
+  EXPECT_EQ(Variable("V"), "0hidden0");
+  Instance->SaveProject(Folder / "saved.cvp5", true);
+  EXPECT_THAT(TFileReader::LoadFromFile(Folder / "saved.cvp5"), Not(HasSubstr("hidden")));
 }
 
 TEST_F(TVariablesTest, TextFromOutsideIsHandedOnAsItIs) {

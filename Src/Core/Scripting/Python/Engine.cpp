@@ -89,6 +89,7 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
   // False: the script wrote errors, which the action has logged. The last unit is the script itself.
   bool Execute(TScriptParams& params, std::vector<TScriptUnit> units) {
     TRun run(*this);
+    AddSources(units, params);
     bool hasErrors = false;
     auto script = std::make_shared<Python::TScript>();
     const std::string own = units.back().Name;

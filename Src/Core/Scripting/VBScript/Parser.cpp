@@ -590,7 +590,7 @@ TExpressionRef TParser::ParseFirst() {
 // Takes (...) behind an operand. A statement may go on with arguments that only begin with a bracket, Foo (a) & b: then nothing is taken.
 bool TParser::TakeBrackets(TExpressionRef& operand, bool isStatement) {
   auto* access = dynamic_cast<TAccess*>(operand.get());
-  if (!access && !dynamic_cast<TBracketed*>(operand.get())) return false;
+  if (!access && !dynamic_cast<TBracketed*>(operand.get()) && !dynamic_cast<TMe*>(operand.get())) return false;
   size_t start = FPos, names = FNames.size();
   ++FPos;
   TArguments arguments = ParseArguments();

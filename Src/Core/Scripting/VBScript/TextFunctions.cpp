@@ -239,10 +239,58 @@ TVariant StrComp(TFrame&, const TValues& a) {
   return Whole(OrderTexts(a.Text(0), a.Text(1), IsNoCase(a, 2)));
 }
 
+// The functions of bytes see a text as its UTF-16 units, the low byte of each first. A single byte is the character of that code.
+std::string BytesOf(const TVariant& value) {
+  std::string bytes;
+  for (const char16_t unit : ToUtf16(TextOf(value))) bytes += {char(unit & 0xFF), char(unit >> 8)};
+  return bytes;
+}
+
+TVariant FromBytes(std::string_view bytes) {
+  std::u16string units;
+  for (size_t i = 0; i < bytes.size(); i += 2)
+    units += char16_t(uint8_t(bytes[i]) | (i + 1 < bytes.size() ? uint8_t(bytes[i + 1]) << 8 : 0));
+  return FromUtf16(units);
+}
+
+TVariant LeftB(TFrame&, const TValues& a) {
+  const int count = Count(a, 1, 0, 0);
+  return a[0].IsNull() ? a[0] : FromBytes(BytesOf(a[0]).substr(0, size_t(count)));
+}
+
+TVariant RightB(TFrame&, const TValues& a) {
+  const int count = Count(a, 1, 0, 0);
+  if (a[0].IsNull()) return a[0];
+  const std::string bytes = BytesOf(a[0]);
+  return FromBytes(std::string_view(bytes).substr(bytes.size() - std::min(bytes.size(), size_t(count))));
+}
+
+TVariant MidB(TFrame&, const TValues& a) {
+  const int start = Count(a, 1, 0, 1), count = Count(a, 2, std::numeric_limits<int>::max(), 0);
+  if (a[0].IsNull()) return a[0];
+  const std::string bytes = BytesOf(a[0]);
+  return FromBytes(std::string_view(bytes).substr(std::min(bytes.size(), size_t(start) - 1), size_t(count)));
+}
+
+TVariant InStrB(TFrame&, const TValues& a) {
+  const size_t first = a.Count() > 2 ? 1 : 0;
+  const int start = first ? Count(a, 0, 1, 1) : 1;
+  if (a[first].IsNull() || a[first + 1].IsNull()) return TVariant::Null();
+  return int(BytesOf(a[first]).find(BytesOf(a[first + 1]), size_t(start) - 1) + 1);  // 0 when there is none
+}
+
+TVariant ChrB(TFrame&, const TValues& a) {
+  const int code = LongOf(a[0]);
+  if (code < 0 || code > 255) Fail(InvalidCall);
+  return FromBytes(std::string(1, char(code)));
+}
+
 constexpr TFunction kFunctions[] = {
     {"Asc", 1, 1, Asc},
+    {"AscB", 1, 1, [](TFrame&, const TValues& a) { return Whole(FirstUnit(a) & 0xFF); }},
     {"AscW", 1, 1, [](TFrame&, const TValues& a) { return Whole(int16_t(FirstUnit(a))); }},
     {"Chr", 1, 1, [](TFrame&, const TValues& a) { return TVariant(CharacterOf(LongOf(a[0]))); }},
+    {"ChrB", 1, 1, ChrB},
     {"ChrW", 1, 1, [](TFrame&, const TValues& a) { return TVariant(FromUtf16(std::u16string(1, char16_t(LongOf(a[0]))))); }},
     {"Escape", 1, 1, Escape},
     {"Filter", 2, 4, Filter},
@@ -250,16 +298,20 @@ constexpr TFunction kFunctions[] = {
     {"FormatNumber", 1, 5, [](TFrame&, const TValues& a) { return TVariant(Format(DoubleOf(a[0]), TFormat(a, false), "", "")); }},
     {"FormatPercent", 1, 5, [](TFrame&, const TValues& a) { return TVariant(Format(DoubleOf(a[0]) * 100, TFormat(a, false), "", "%")); }},
     {"InStr", 2, 4, InStr},
+    {"InStrB", 2, 4, InStrB},
     {"InStrRev", 2, 4, InStrRev},
     {"Join", 1, 2, Join},
     {"LCase", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, Text::LowerAll); }},
     {"Left", 2, 2, Left},
+    {"LeftB", 2, 2, LeftB},
     {"Len", 1, 1, Length<1>},
     {"LenB", 1, 1, Length<2>},
     {"LTrim", 1, 1, Trim<true, false>},
     {"Mid", 2, 3, Mid},
+    {"MidB", 2, 3, MidB},
     {"Replace", 3, 6, Replace},
     {"Right", 2, 2, Right},
+    {"RightB", 2, 2, RightB},
     {"RTrim", 1, 1, Trim<false, true>},
     {"Space", 1, 1, [](TFrame&, const TValues& a) { return TVariant(std::string(size_t(Count(a, 0, 0, 0)), ' ')); }},
     {"Split", 1, 4, Split},

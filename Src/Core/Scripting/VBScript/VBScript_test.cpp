@@ -147,6 +147,10 @@ TEST(VBScript, ComparesTextsAndNumbers) {
     Check number = text, False              ' else a number is less than any text
     Check number < text, True
     Check Nothing Is Nothing, True
+    Check "10" > 9 And "1e3" = 1000 And 9 < "10", True ' where both stand in the script, the number decides
+    On Error Resume Next
+    Check "abc" = 5, "not reached"
+    Check Err.Number, 13
   )");
 }
 
@@ -154,6 +158,8 @@ TEST(VBScript, HasFunctionsForTexts) {
   RunChecks(R"(
     Check Left("héllo", 2) & "|" & Right("héllo", 4) & "|" & Mid("héllo", 2, 1) & "|" & Mid("abc", 9), "hé|éllo|é|"
     Check Len("a😀b"), 4
+    Check LeftB("abc", 4) & RightB("abc", 2) & MidB("abc", 3, 2) & MidB("abc", 5), "abcbc"
+    Check AscB("é") & AscB(MidB("é", 2, 1)) & ChrB(65) & InStrB("abc", "b") & InStrB(4, "abcb", "b"), "2330A37"
     Check InStr("Hello", "l") & InStr(4, "Hello", "l") & InStr(1, "HELLO", "l", 1) & InStr("é-x", "x"), 3433
     Check InStrRev("a.b.c", ".") & InStrRev("a.b.c", ".", 3) & InStrRev("abc", "x"), 420
     Check Replace("aXbxc", "x", "-"), "aXb-c"
@@ -401,6 +407,9 @@ Class Account
   Public Function Self
     Set Self = Me
   End Function
+  Public Function Third
+    Third = Me(3)
+  End Function
 End Class
 
 Function Main
@@ -411,7 +420,7 @@ Function Main
   a.Balance = a.Balance * 2
   a(3) = "three"
   a.Item(4) = "four"
-  Main = a.Balance & a(3) & a.Item(4) & TypeName(a)
+  Main = a.Balance & a.Third & a.Item(4) & TypeName(a)
   Set b = New Account
   Set b.Friend_ = a
   With b.Self

@@ -145,7 +145,7 @@ TVariant Logic(TOperator op, const TVariant& left, const TVariant& right) {
 int Sign(double l, double r) { return l < r ? -1 : l > r; }
 
 int OrderWithText(const TVariant& number, const TVariant& text, bool numberIsLiteral, bool textIsLiteral) {
-  if (textIsLiteral) return TextOf(number).compare(text.Text());
+  if (textIsLiteral && !numberIsLiteral) return TextOf(number).compare(text.Text());
   if (!numberIsLiteral) return -1;
   if (number.IsBoolean()) return int(BoolOf(text)) - int(number.ToBool());  // True counts as -1
   return Sign(number.ToDouble(), NumberOf(text).Real);

@@ -66,8 +66,8 @@ TVariant Calculate(TOperator op, const TVariant& left, const TVariant& right);
 TVariant Negative(const TVariant& value);
 TVariant Not(const TVariant& value);
 
-// Negative, 0 or positive; none when a side is Null. A number and a text compare as numbers or texts only when one of them stands in the
-// script as a literal; else every number is less than every text.
+// Negative, 0 or positive; none when a side is Null. A number and a text compare as numbers when the number stands in the
+// script as a literal, as texts when only the text does; else every number is less than every text.
 std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
 int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 

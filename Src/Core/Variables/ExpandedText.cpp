@@ -1,0 +1,171 @@
+#include "Core/Variables/ExpandedText.h"
+
+#include <algorithm>
+
+#include "Core/VariableSense/References.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+bool HasSign(std::string_view text) { return text.find('%') != text.npos || text.find('$') != text.npos; }
+
+// Such a value may be part of a name that the project puts together: %%%KIND%_PATH%%.
+bool IsWord(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return std::isalnum(uint8_t(c)) || c == '_' || c == '-' || uint8_t(c) >= 0x80; });
+}
+
+// Two texts must not become "$(" where they meet.
+void KeepApart(const std::string& text, std::string& next) {
+  if (text.ends_with('$') && next.starts_with('(')) next.insert(0, 1, '$');
+}
+
+void AddText(std::string& out, std::string_view text) {
+  std::string literal = WithoutExpressions(text);
+  KeepApart(out, literal);
+  out += literal;
+}
+
+using TCounts = std::function<bool(std::string_view)>;
+
+// Doubles the signs that belong to no reference, so that none begins one with what will stand behind it. Whether there is a reference.
+bool AddReferences(std::string& out, std::string_view text, const TCounts& counts = {}) {
+  bool hasAny = false;
+  std::string added;
+  for (size_t at = 0; at < text.size();) {
+    const size_t sign = std::min(text.find_first_of("%$", at), text.size());
+    added += text.substr(at, sign - at);
+    at = sign;
+    if (at == text.size()) break;
+    const size_t end = EndOfReference(text, at);
+    if (end > at && (!counts || counts(text.substr(at, end - at)))) {
+      hasAny = true;
+      added += text.substr(at, end - at);
+      at = end;
+    } else {
+      added += text[at] == '%' ? "%%" : text.substr(at, 2) == "$(" ? "$$" : "$";
+      ++at;
+    }
+  }
+  KeepApart(out, added);
+  out += added;
+  return hasAny;
+}
+
+}  // namespace
+
+bool HasReference(std::string_view text) {
+  for (size_t at = text.find_first_of("%$"); at != text.npos; at = text.find_first_of("%$", at + 1)) {
+    if (EndOfReference(text, at) > at) return true;
+  }
+  return false;
+}
+
+std::string WithoutExpressions(std::string_view text) { return Text::Replace(Text::Replace(std::string(text), "%", "%%"), "$(", "$$("); }
+
+bool KeepReferences(std::string& text, const std::function<bool(std::string_view reference)>& counts) {
+  std::string kept;
+  const bool hasAny = AddReferences(kept, text, counts);
+  if (hasAny) text = std::move(kept);
+  return hasAny;
+}
+
+void JoinTexts(std::string& text, TOrigin& origin, std::string_view more, TOrigin originOfMore) {
+  using enum TOrigin;
+  if (origin == Expression && !HasReference(text)) origin = Text;
+  if (originOfMore == Expression && !HasReference(more)) originOfMore = Text;
+  if (origin != Expression && originOfMore != Expression) {
+    text += more;
+    origin = std::max(origin, originOfMore);
+    return;
+  }
+  if (origin == originOfMore) {
+    text += more;
+    return;
+  }
+  std::string joined;
+  const auto add = [&](std::string_view part, TOrigin its) {
+    its == Expression ? void(AddReferences(joined, part)) : AddText(joined, part);
+  };
+  add(text, origin);
+  add(more, originOfMore);
+  text = std::move(joined);
+  origin = Expression;
+}
+
+// ---- TExpandedText ---------------------------------------------------------------------------------------------------------------------
+
+TOrigin TExpandedText::GetOrigin() const {
+  TOrigin origin = TOrigin::Text;
+  for (const TPiece& piece : Pieces) {
+    if (piece.End > piece.Start) origin = std::max(origin, piece.Origin);
+  }
+  return origin;
+}
+
+TOrigin TExpandedText::Settle() {
+  const auto isOpen = [this](const TPiece& piece) { return piece.Origin == TOrigin::Expression && HasSign(TextOf(piece)); };
+  if (std::ranges::none_of(Pieces, isOpen)) return GetOrigin();
+  if (std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin == TOrigin::Expression; }))
+    return HasReference(Text) ? TOrigin::Expression : TOrigin::Text;
+  std::string settled, open;
+  bool hasAny = false;
+  for (const TPiece& piece : Pieces) {
+    const std::string_view text = TextOf(piece);
+    if (piece.Origin == TOrigin::Expression || IsWord(text)) {
+      open += text;
+      continue;
+    }
+    hasAny |= AddReferences(settled, open);
+    open.clear();
+    AddText(settled, text);
+  }
+  hasAny |= AddReferences(settled, open);
+  if (!hasAny) return GetOrigin();
+  *this = Own(std::move(settled));
+  return TOrigin::Expression;
+}
+
+void TExpandedText::AddOwn(std::string_view text) {
+  if (text.empty()) return;
+  Date.reset();
+  const size_t start = Text.size();
+  Text += text;
+  if (!Pieces.empty() && !Pieces.back().IsValue) Pieces.back().End = Text.size();
+  else Pieces.push_back({start, Text.size(), TOrigin::Expression, false});
+}
+
+void TExpandedText::AddValue(TExpandedText&& value) {
+  const size_t start = Text.size();
+  if (start == 0) {
+    Text = std::move(value.Text);
+    Date = value.Date;
+  } else if (!value.Text.empty()) {
+    Text += value.Text;
+    Date.reset();
+  }
+  for (const TPiece& piece : value.Pieces) Pieces.push_back({start + piece.Start, start + piece.End, piece.Origin, true});
+}
+
+void TExpandedText::CutTo(size_t length) {
+  Text.resize(length);
+  while (!Pieces.empty() && Pieces.back().Start >= length) Pieces.pop_back();
+  if (!Pieces.empty()) Pieces.back().End = std::min(Pieces.back().End, length);
+}
+
+// Neighbours of one kind become one piece, and so does a value of very many: variables may refer to each other again and again.
+void TExpandedText::BecomeValue() {
+  constexpr size_t kMany = 10'000;
+  const TOrigin least = Pieces.size() > kMany ? GetOrigin() : TOrigin::Text;
+  std::vector<TPiece> pieces;
+  for (const TPiece& piece : Pieces) {
+    const TOrigin origin = std::max(piece.Origin, least);
+    if (piece.Start == piece.End) continue;
+    if (!pieces.empty() && pieces.back().Origin == origin) pieces.back().End = piece.End;
+    else pieces.push_back({piece.Start, piece.End, origin, true});
+  }
+  if (pieces.empty()) pieces.push_back({0, 0, least, true});
+  Pieces = std::move(pieces);
+}
+
+}  // namespace Brantex

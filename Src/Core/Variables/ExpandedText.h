@@ -1,0 +1,74 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Core/Types.h"
+#include "Platform/DateTime.h"
+
+namespace Brantex {
+
+// Where a text came from, and so what its signs may mean. Of joined texts the last kind in this order counts.
+enum class TOrigin {
+  Expression,  // its references are evaluated when it is read
+  Text,        // the project or whoever started the run wrote it, and nothing in it is left to be evaluated
+  Outside,     // a file, a program, a server or the machine gave it: none of its signs may mean anything, to a shell neither
+  FileName,    // an iterator over files or a file set gave it: besides, it is one name, whatever blanks and wildcards it has
+};
+CORVANE_ENUM(TOrigin, "Expression", "Text", "Outside", "FileName")
+
+// What an expression gave, piece by piece. An action gets it from `TMwAction::ExpandPieces` in the place of ExpandExpression, and asks:
+//
+//   which signs of a command came from outside   for (piece : Pieces) if (piece.Origin >= TOrigin::Outside) ... TextOf(piece)
+//   which signs are the property's own           !piece.IsValue; a reference to an empty variable is an empty piece
+//   is all of it one file's name                 GetOrigin() == TOrigin::FileName
+//   which date does a text like 12/01/2026 show  Date
+//   how does a variable get it                   SetVariable(name, std::move(text))
+class TExpandedText {
+ public:
+  struct TPiece {
+    size_t Start, End;  // in Text; each begins where the one before ends
+    TOrigin Origin;
+    bool IsValue;  // a reference gave it
+  };
+  std::string Text;
+  std::vector<TPiece> Pieces;
+  std::optional<TDateTime> Date;  // Text is what one variable holds, which keeps this date beside it
+  struct TWarning {
+    std::string Kind, Text;
+  };
+  std::vector<TWarning> Warnings;  // TMwAction::ExpandPieces logs them, one of each kind in a run
+
+  TExpandedText() = default;
+  static TExpandedText Own(std::string text) { return {std::move(text), TOrigin::Expression, false}; }
+  static TExpandedText Value(std::string text, TOrigin origin) { return {std::move(text), origin, true}; }
+
+  std::string_view TextOf(const TPiece& piece) const { return std::string_view(Text).substr(piece.Start, piece.End - piece.Start); }
+  TOrigin GetOrigin() const;  // of the whole, without what is still an expression in it
+  // Makes Text what variables, lists and parameters keep, and answers its origin. Where the project's own signs are still an expression,
+  // those of values are doubled.
+  TOrigin Settle();
+
+  // ---- For the expander ----
+  void AddOwn(std::string_view text);
+  void AddValue(TExpandedText&& value);
+  void CutTo(size_t length);
+  void BecomeValue();  // of a variable whose text this is
+
+ private:
+  TExpandedText(std::string text, TOrigin origin, bool isValue) : Text(std::move(text)) {
+    Pieces.push_back({0, Text.size(), origin, isValue});
+  }
+};
+
+// Whether anything in the text is evaluated when it is an expression.
+bool HasReference(std::string_view text);
+std::string WithoutExpressions(std::string_view text);  // the text that expands to this one
+// Doubles the signs of all references but those that `counts` takes. False: there is none, and the text stays as it is.
+bool KeepReferences(std::string& text, const std::function<bool(std::string_view reference)>& counts);
+// Puts a text behind another one; what stands for itself in either still does.
+void JoinTexts(std::string& text, TOrigin& origin, std::string_view more, TOrigin originOfMore);
+
+}  // namespace Brantex

@@ -80,6 +80,12 @@ void TSFTPConnectionObject::SetEnableLegacyKeyExchangeAlgorithms(bool value) {
 
 // ---- Connecting ------------------------------------------------------------------------------------------------------------------------
 
+void TSFTPConnectionObject::BeginRun(const std::shared_ptr<void>& run) {
+  if (FRun.lock() == run) return;
+  FRun = run;
+  FHalves.clear();
+}
+
 void TSFTPConnectionObject::Connect() {
   Disconnect();
   try {

@@ -284,7 +284,7 @@ TEST_F(Runner, IsHeardOfWhenItFailsUnderCron) {
 TEST_F(Runner, LetsNoNameOfAFileDriveTheTerminal) {
   WriteAll(Settings.Folder / "names/a\033]0;title\007\033[2J\033[31mb", "");
   WriteAll(Settings.Folder / "p.cvp5",
-           Brantex::Test::TProjectText::From("variable name=F\ntfileiterator filespec=names/* mwvariable=F\n  action.group\n"));
+           Brantex::Test::TProjectText::From("variable name=F\naction.group\n  tfileiterator filespec=names/* mwvariable=F\n    action.group\n"));
   WriteAll(Settings.Folder / "terminal.sh", R"(script -qec "$1 run p.cvp5" /dev/null > run
 script -qec "$1 log p.cvp5 1" /dev/null > log
 )");
@@ -533,6 +533,10 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
        "reference each other: A > B > A"},
       {"action.target.execute actionlistid=L\n  target.argvalues\n    target.argvalue variablename=V value=1\ntarget name=L\n",
        "The list \"L\" has no parameter \"V\""},
+      {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.propertyset.incvalue propertysetname=S theproperty=buildnumber\n",
+       "The property set \"S\" has no property \"buildnumber\""},
+      {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.group description=x\ntrundoscmdaction command=\"echo %S.Major%\"\n",
+       "command holds an expression that has no value: Property \"Major\" does not exist"},
   };
   for (const auto& [project, error] : cases) {
     Write(project);

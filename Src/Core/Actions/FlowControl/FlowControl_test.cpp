@@ -575,6 +575,29 @@ target name=Self targetid={L}
               ::testing::EndsWith("failed"));
 }
 
+TEST_F(TFlowControlTest, AVariableThatTwoBranchesSetIsTold) {
+  const std::string log = Run(R"(
+variable name=FILE
+variable name=OWN
+variable name=COUNT defaultvalue=0
+action.forloop fromvalue=1 tovalue=2 mwvariable=COUNT
+  action.group.parallel
+    action.forloop fromvalue=1 tovalue=1 mwvariable=FILE
+      action.variable.set variablename=COUNT modifier=smIncrement applytoexisting=true
+    action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+    action.group
+      variable name=OWN
+      action.forloop fromvalue=1 tovalue=1 mwvariable=OWN
+target name=Called targetid={00000000-0000-0000-0000-00000000000A}
+  action.forloop fromvalue=1 tovalue=1 mwvariable=FILE
+  action.forloop fromvalue=1 tovalue=1 mwvariable=OWN
+  action.variable.set variablename=COUNT modifier=smIncrement applytoexisting=true
+)");
+  const std::string warning = "? FILE is set by two branches at once";
+  ASSERT_THAT(log, HasSubstr(warning));
+  EXPECT_EQ(log.find("two branches", log.find(warning) + warning.size()), log.npos) << "once, and of no other: " << log;
+}
+
 TEST_F(TFlowControlTest, AStopEndsEveryBranchAtOnce) {
   const auto start = std::chrono::steady_clock::now();
   const std::string log = Run(R"(

@@ -7,7 +7,6 @@
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
 #include "PlugIns/Internet/Package.h"
-#include "Platform/Files.h"
 
 namespace Brantex {
 namespace {

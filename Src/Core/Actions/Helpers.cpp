@@ -1,5 +1,6 @@
 #include "Core/Actions/Helpers.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
@@ -35,8 +36,9 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  if (!action.TryExpandExpression(propertyName, value, path, failIfBlank)) return false;
-  path = TPathUtils::Native(path);
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
+  path = NativePath(text);
   return true;
 }
 

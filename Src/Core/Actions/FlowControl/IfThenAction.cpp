@@ -294,7 +294,8 @@ bool TMwElseAction::MustRun() {
   if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
   // One that didn't execute has decided nothing; its result is that of an earlier pass.
   if (previous->GetActionStatus() == TMwActionStatus::bsSkipped) return true;
-  return previous->ActionLog().HasExecuted() && !decision->TestResult();
+  if (previous->GetActionStatus() == TMwActionStatus::bsErrorIgnored && !previous->ActionLog().HasExecuted()) return false;
+  return !decision->TestResult();
 }
 
 void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {

@@ -18,6 +18,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Options/Service.h"
 #include "Core/Project/Info.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
@@ -180,7 +181,11 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
-  names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(instance.GetProject()));
+  try {
+    names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(instance.GetProject()));
+  } catch (const std::exception& e) {  // what a variable's type refuses
+    throw EExit(rcErrorSettingVariable, e.what());
+  }
 }
 
 // Says itself what goes wrong, so that the next one is still written.
@@ -247,6 +252,7 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
   runner.SetTargetsToRun(lists);
   runner.GetProjectTask()->EnableBreakPoints = false;
   runner.GetProjectTask()->Warnings = warnings;
+  for (const std::string& fault : OptionsService().OptionsList()->GetFaults()) runner.GetProjectTask()->Warnings.push_back(fault);
   TInterrupts interrupts(runner, *instance);
   try {
     runner.Run();

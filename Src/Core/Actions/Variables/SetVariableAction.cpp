@@ -3,6 +3,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {
@@ -145,7 +146,12 @@ TExpandedText TSetVariableAction::Value() {
   if (ApplyToExisting) return ExpandPieces("%" + VariableName + "%");
   if (!DoExpandExpression) return TExpandedText::Own(NewValue);
   const std::string source = ReferencedName(NewValue);
-  return ExpandPieces(!source.empty() && IsVariableDefined(source) ? "%!" + source + "%" : NewValue);
+  try {
+    return ExpandPieces(!source.empty() && IsVariableDefined(source) ? "%!" + source + "%" : NewValue);
+  } catch (const EInvalidExpressionException&) {
+    if (!IsPasswordStored() || !source.empty()) throw;
+    return TExpandedText::Value(NewValue, TOrigin::Outside);  // a password may have any sign
+  }
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

@@ -184,7 +184,7 @@ bool TMwVariablesLoadAction::Load(TBrantexIniFile& file, const std::string& sect
       SendMessage("Variable not defined: " + name, FailIfVariableNotDefined ? TStatusTag::Error : TStatusTag::Warning);
       return !FailIfVariableNotDefined;
     }
-    const std::string& type = VariableTypes->Get(index);
+    const std::string type = index < VariableTypes->Count() ? VariableTypes->Get(index) : "String";  // the variable makes its own of it
     if (!file.ValueExists(section, name)) return HandleMissing(file, section, name, type);
     return Assign(name, type, file.ReadString(section, name, ""));
   } catch (const Exception& e) {

@@ -243,7 +243,8 @@ void TMwInetHTTPGetAction::ResolveFileName(THttpSession& session, THttpCall call
   for (const auto& [source, value] : sources) {
     if (!name.empty()) break;
     LogInfo(source + value);
-    name = FileNameOnly(value);  // the server must not choose the folder
+    name =
+        value == DocumentOf(call.Url) ? FileNameOnly(value) : FileNameFromServer(value);  // the project's own address may mean .gitignore
   }
   if (name.empty()) throw EFailAction("Unable to determine server set file name.");
   LogInfo("Server FileName resolved to : " + name);

@@ -51,6 +51,11 @@ struct TVariantArray {
 class TVariant {
  public:
   TVariant() = default;
+  // A copy for which there is no memory breaks a new std::variant in GCC 12; an assignment leaves it whole.
+  TVariant(const TVariant& v) : FType(v.FType) { FData = v.FData; }
+  TVariant(TVariant&& v) = default;
+  TVariant& operator=(const TVariant& v) = default;
+  TVariant& operator=(TVariant&& v) = default;
   TVariant(bool v) : FType(TVarType::Boolean), FData(int64_t(v)) {}
   TVariant(int v) : FType(TVarType::Integer), FData(int64_t(v)) {}
   TVariant(unsigned v) : FType(TVarType::LongWord), FData(int64_t(v)) {}

@@ -4,19 +4,21 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
 
+using enum TBrantexAssemblyInfoLanguage;
+
 struct TBrantexAssemblyInfo::TSyntax {
   std::string_view Extensions;
-  char Quote;
-  bool EscapesWithBackslash;  // else a quote is doubled
-  std::string_view LineComment;
-  std::vector<std::pair<std::string_view, std::string_view>> BlockComments;
+  TBrantexAssemblyInfoLanguage Language;
+  const char* Begin;             // of attributes, up to the first name
+  std::string_view Close;        // of attributes
   std::string_view First, Last;  // around a new attribute
   std::string_view OpenRegion, CloseRegion;
-  const char* Head = nullptr;  // how lines begin among which attributes stand, where no declaration may come before them
+  const char* Head = nullptr;  // statements that stand before all declarations, where attributes may not follow these
 };
 
 namespace {
@@ -25,20 +27,21 @@ using TSyntax = TBrantexAssemblyInfo::TSyntax;
 
 constexpr std::string_view kOpenRegion = "// Assembly Information Added By Stonemill",
                            kCloseRegion = "// End Assembly Information Added By Stonemill";
+constexpr const char* kInBrackets = R"(\[\s*(assembly|module)\s*:)";
 
 // clang-format off
 const TSyntax kLanguages[] = {
-    {".cs", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "#region Assembly Information Added By Stonemill", "#endregion",
-     R"(^((global\s+)?using|extern\s+alias)\b|^\[\s*(assembly|module)\s*:)"},
-    {".vb", '"', false, "'", {}, "<assembly: ", ">", "#region \"Assembly Information Added By Stonemill\"", "#end region",
-     R"(^(imports|option)\b|^<?\s*(assembly|module)\s*:)"},
-    {".cpp", '"', true, "//", {{"/*", "*/"}}, "[assembly:", "];", kOpenRegion, kCloseRegion},
-    {".jsl .java", '"', true, "//", {{"/*", "*/"}}, "/** @assembly ", " */", kOpenRegion, kCloseRegion},
-    {".fs", '"', true, "//", {{"(*", "*)"}}, "[<assembly: ", ">]", kOpenRegion, kCloseRegion,
-     R"(^(module|namespace|open)\b|^\[<\s*(assembly|module)\s*:)"},
-    {".pas .dpr .dpk", '\'', false, "//", {{"{", "}"}, {"(*", "*)"}}, "[assembly: ", "]",
-     "{$REGION 'Program/Assembly Information Added By Stonemill'}", "{$ENDREGION}"},
-    {"", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "", ""},
+    {".cs", alCSharp, kInBrackets, "]", "[assembly: ", "]", "#region Assembly Information Added By Stonemill", "#endregion",
+     R"(^((global\s+)?using(?!\s+var\b|\s*\()|extern\s+alias)\b)"},
+    {".vb", alVB, R"(<\s*(assembly|module)\s*:)", ">", "<assembly: ", ">", "#region \"Assembly Information Added By Stonemill\"",
+     "#end region", R"(^(imports|option)\b)"},
+    {".cpp", alCPP, kInBrackets, "]", "[assembly:", "];", kOpenRegion, kCloseRegion},
+    {".jsl .java", alJSharp, R"(/\*\*\s*@(assembly|module)\b)", "*/", "/** @assembly ", " */", kOpenRegion, kCloseRegion},
+    {".fs", alFSharp, R"(\[<\s*(assembly|module)\s*:)", ">]", "[<assembly: ", ">]", kOpenRegion, kCloseRegion,
+     R"(^(module\b(?![^\r\n]*=)|(namespace|open)\b))"},
+    {".pas .dpr .dpk", alPascal, kInBrackets, "]", "[assembly: ", "]", "{$REGION 'Program/Assembly Information Added By Stonemill'}",
+     "{$ENDREGION}"},
+    {"", alOther, kInBrackets, "]", "[assembly: ", "]", "", ""},
 };
 // clang-format on
 
@@ -56,8 +59,7 @@ const TSyntax& SyntaxOf(const std::string& fileName) {
   return std::end(kLanguages)[-1];
 }
 
-bool IsPascal(const TSyntax& syntax) { return syntax.Quote == '\''; }
-bool HasAttributesInComments(const TSyntax& syntax) { return syntax.First.starts_with("/**"); }
+// ---- Names -----------------------------------------------------------------------------------------------------------------------------
 
 // "System.Reflection.AssemblyVersionAttribute" without its "Attribute".
 std::string ShortName(const std::string& name) {
@@ -65,12 +67,47 @@ std::string ShortName(const std::string& name) {
   return name.size() > kSuffix.size() && Text::EndsWith(name, kSuffix) ? name.substr(0, name.size() - kSuffix.size()) : name;
 }
 
-bool IsSameAttribute(const std::string& a, const std::string& b) {
-  const auto key = [](const std::string& name) {
-    const std::string shortName = ShortName(name);
-    return shortName.substr(shortName.find_last_of(".:") + 1);
-  };
-  return Text::Same(key(a), key(b));
+std::string KeyOf(const std::string& name) {
+  const std::string shortName = ShortName(name);
+  return Text::Lower(shortName.substr(shortName.find_last_of(".:") + 1));
+}
+
+bool IsVersion(const std::string& key) { return key == "assemblyversion" || key == "assemblyfileversion"; }
+
+// Attributes that take one text, and that an assembly has once.
+bool IsText(const std::string& key) {
+  static const std::vector<std::string> names = {"assemblytitle",     "assemblydescription",  "assemblyconfiguration",
+                                                 "assemblycompany",   "assemblyproduct",      "assemblycopyright",
+                                                 "assemblytrademark", "assemblyculture",      "assemblykeyfile",
+                                                 "assemblykeyname",   "assemblydefaultalias", "assemblyinformationalversion"};
+  return std::ranges::find(names, key) != names.end();
+}
+
+// ---- Values ----------------------------------------------------------------------------------------------------------------------------
+
+// What stands before the quotes of a text: "@" in C#, "L" in C++.
+constexpr const char* kVerbatim = "@";
+std::string PrefixOf(const std::string& value) { return value.starts_with("@\"") || value.starts_with("L\"") ? value.substr(0, 1) : ""; }
+
+// Whole texts, with what may stand between and behind them: "a" + B.C or "a", "b".
+bool IsExpression(const TSourceCode& code) {
+  static thread_local const TRegularExpression pattern(
+      R"(^(?<text>(@|\$@?|L|u8?|U)?("""x*"""|"x*"|'x*'))(\s*[,+&]\s*((?&text)|[\w.]+))*$)");
+  return !code.IsBroken && !code.HasComments && pattern.IsMatch(code.Code);
+}
+
+bool IsOneText(const TSourceCode& code) { return IsExpression(code) && code.Code.find_first_of(",+&") == std::string::npos; }
+
+// Nothing in it reaches beyond the brackets of an attribute.
+bool IsComplete(const TSourceCode& code) {
+  std::string closers;
+  for (const char c : code.Code) {
+    constexpr std::string_view kOpen = "([{", kClose = ")]}";
+    if (const size_t kind = kOpen.find(c); kind != kOpen.npos) closers += kClose[kind];
+    else if (kClose.find(c) != kClose.npos && (closers.empty() || closers.back() != c)) return false;
+    else if (kClose.find(c) != kClose.npos) closers.pop_back();
+  }
+  return closers.empty() && !code.IsBroken && !code.HasComments;
 }
 
 // A value that a compiler takes without quotes.
@@ -79,86 +116,11 @@ bool LooksLikeConstant(const std::string& value) {
                         {RegExOption::IgnoreCase});
 }
 
-// What stands before the quotes of a text: "@" in C#, "L" in C++.
-constexpr const char* kVerbatim = "@";
-std::string PrefixOf(const std::string& value) { return value.starts_with("@\"") || value.starts_with("L\"") ? value.substr(0, 1) : ""; }
-
-constexpr char kBlockComment = ' ', kLineComment = '\1', kInText = 'x';
-
-// Goes through source code and writes over what is a comment or stands in a text, so that the rest stays where it stood.
-class TCodeScanner {
- public:
-  TCodeScanner(const std::string& text, const TSyntax& syntax) : FText(text), FSyntax(syntax), FCode(text) {}
-
-  std::string Scan() {
-    while (FAt < FText.size()) {
-      if (FText[FAt] == FSyntax.Quote) SkipText();
-      else if (IsAt(FSyntax.LineComment)) Fill(LineEnd(), kLineComment);
-      else if (!SkipBlockComment() && !SkipCharacter()) ++FAt;
-    }
-    return std::move(FCode);
-  }
-
- private:
-  bool IsAt(std::string_view what) const { return FText.compare(FAt, what.size(), what) == 0; }
-  size_t LineEnd() const { return std::min(FText.find_first_of("\r\n", FAt), FText.size()); }
-  void Fill(size_t end, char with) {
-    for (; FAt < end; ++FAt) {
-      if (FText[FAt] != '\r' && FText[FAt] != '\n') FCode[FAt] = with;
-    }
-  }
-
-  void SkipText() {
-    const bool isVerbatim =
-        FSyntax.EscapesWithBackslash && FAt > 0 && (FText[FAt - 1] == '@' || (FAt > 1 && FText[FAt - 1] == '$' && FText[FAt - 2] == '@'));
-    const bool hasEscapes = FSyntax.EscapesWithBackslash && !isVerbatim;
-    const size_t limit = isVerbatim ? FText.size() : LineEnd();
-    size_t end = FAt + 1;
-    while (end < limit) {
-      if (hasEscapes && FText[end] == '\\') {
-        end += 2;
-      } else if (FText[end] != FSyntax.Quote) {
-        ++end;
-      } else if (!hasEscapes && end + 1 < limit && FText[end + 1] == FSyntax.Quote) {
-        end += 2;
-      } else {
-        break;
-      }
-    }
-    ++FAt;
-    Fill(std::min(end, limit), kInText);
-    if (FAt < limit) ++FAt;
-  }
-
-  bool SkipBlockComment() {
-    if (HasAttributesInComments(FSyntax) && IsAt("/**") &&
-        RegEx::IsMatch(FText.substr(FAt, LineEnd() - FAt), R"(^/\*\*\s*@assembly\b)", {RegExOption::IgnoreCase})) {
-      FAt += 3;
-      return true;
-    }
-    for (const auto& [open, close] : FSyntax.BlockComments) {
-      if (!IsAt(open)) continue;
-      const size_t end = FText.find(close, FAt + open.size());
-      Fill(end == FText.npos ? FText.size() : end + close.size(), kBlockComment);
-      return true;
-    }
-    return false;
-  }
-
-  // A single character, such as '"', of the languages that have them.
-  bool SkipCharacter() {
-    if (!FSyntax.EscapesWithBackslash || FText[FAt] != '\'') return false;
-    const size_t length = IsAt("'\\") ? 4 : 3;
-    if (FAt + length > FText.size() || FText[FAt + length - 1] != '\'') return false;
-    Fill(FAt + length, kInText);
-    return true;
-  }
-
-  const std::string& FText;
-  const TSyntax& FSyntax;
-  std::string FCode;
-  size_t FAt = 0;
-};
+// The first of several, by which attributes that a source may have often are told apart.
+std::string FirstArgument(const std::string& value, TBrantexAssemblyInfoLanguage language = alCSharp) {
+  const std::vector<std::string> arguments = TSourceCode(value, language).SplitArguments();
+  return arguments.size() > 1 && IsOneText({arguments[0], language}) ? arguments[0] : "";
+}
 
 void CheckForLineBreak(const std::string& name, const std::string& text) {
   if (text.find_first_of("\r\n") != text.npos)
@@ -169,20 +131,42 @@ void CheckForLineBreak(const std::string& name, const std::string& text) {
 
 // ---- The attributes to set -------------------------------------------------------------------------------------------------------------
 
-std::vector<TBrantexAssemblyInfo::TEntry>::iterator TBrantexAssemblyInfo::FindEntry(std::string_view name) {
-  return std::find_if(FNewEntries.begin(), FNewEntries.end(),
-                      [&](const TEntry& entry) { return IsSameAttribute(entry.Name, std::string(name)); });
-}
-
 void TBrantexAssemblyInfo::AddEntry(const std::string& name, const std::string& value, bool isQuoted) {
   CheckForLineBreak(name, name + value);
-  const auto entry = FindEntry(name);
-  if (entry == FNewEntries.end()) FNewEntries.push_back({name, value, isQuoted});
-  else *entry = {name, value, isQuoted};
+  const auto first = [](const TEntry& entry) { return entry.IsQuoted ? "" : FirstArgument(entry.Value); };
+  const TEntry added{name, value, isQuoted};
+  const auto same = std::ranges::find_if(
+      FNewEntries, [&](const TEntry& entry) { return KeyOf(entry.Name) == KeyOf(name) && first(entry) == first(added); });
+  if (same == FNewEntries.end()) FNewEntries.push_back(added);
+  else *same = added;
 }
 
 void TBrantexAssemblyInfo::RemoveEntry(const std::string& name) {
-  if (const auto entry = FindEntry(name); entry != FNewEntries.end()) FNewEntries.erase(entry);
+  std::erase_if(FNewEntries, [&](const TEntry& entry) { return KeyOf(entry.Name) == KeyOf(name); });
+}
+
+// A value in quotes is the text between them. One that the language escapes is source already.
+void TBrantexAssemblyInfo::ReadEntries() {
+  for (TEntry& entry : FNewEntries) {
+    const TSourceCode code(entry.Value, FSyntax->Language);
+    const bool isSource = IsExpression(code) && (!IsOneText(code) || entry.Value.find('\\') != entry.Value.npos);
+    if (entry.IsQuoted || isSource || entry.Value.size() < 2) continue;
+    const char first = entry.Value.front();
+    if ((first != '"' && first != '\'') || entry.Value.back() != first) continue;
+    entry.Value = entry.Value.substr(1, entry.Value.size() - 2);
+    entry.IsQuoted = true;
+  }
+}
+
+// Texts and versions stand in a source once; when they do more often, a condition chooses between them.
+TBrantexAssemblyInfo::TEntry* TBrantexAssemblyInfo::FindEntry(const std::string& name, const std::string& oldValue) {
+  const std::string key = KeyOf(name);
+  for (TEntry& entry : FNewEntries) {
+    if (KeyOf(entry.Name) != key || (entry.IsUsed && !IsVersion(key) && !IsText(key))) continue;
+    const std::string first = entry.IsQuoted ? "" : FirstArgument(entry.Value, FSyntax->Language);
+    if (first.empty() || first == FirstArgument(oldValue, FSyntax->Language)) return &entry;
+  }
+  return nullptr;
 }
 
 // ---- Files -----------------------------------------------------------------------------------------------------------------------------
@@ -193,164 +177,188 @@ bool TBrantexAssemblyInfo::ProcessFile(const std::string& fileName, bool backupF
   Say("Processing AssemblyInfo File : " + fileName);
   if (!FileOps::IsFile(fileName)) return Say("File : " + fileName + "- does not exist!", TStatusTag::Error), false;
   if (!readOnly && FileOps::IsReadOnly(fileName)) return Say("File : " + fileName + "- is read only!", TStatusTag::Error), false;
-  if (backupFile && !readOnly) {
+  FCallBack->OnProcessFile(fileName, *this);
+  TTextFile file = TTextFile::Read(fileName);
+  if (file.Text.find('\0') != file.Text.npos) throw Exception("File : " + fileName + " is no source, or in an unknown encoding.");
+  if (!ProcessText(file.Text, fileName, updateOnly || readOnly) || readOnly) return true;
+  if (backupFile) {
     const std::string backup = fileName + ".bak";
     Say("Backing up AssemblyInfo File : " + fileName + " to :" + backup);
     FileOps::Copy(fileName, backup, {.Replace = true, .ReplaceReadOnly = true});
   }
-  FCallBack->OnProcessFile(fileName, *this);
-  TTextFile file = TTextFile::Read(fileName);
-  if (file.Text.find('\0') != file.Text.npos) throw Exception("File : " + fileName + " is no source, or in an unknown encoding.");
-  if (ProcessText(file.Text, fileName, updateOnly || readOnly) && !readOnly) file.Write(fileName);
+  file.Write(fileName);
   return true;
 }
+
+// ---- Finding ---------------------------------------------------------------------------------------------------------------------------
+
+// Finds all attributes of the assembly in the code of a source.
+class TBrantexAssemblyInfo::TReader {
+ public:
+  TReader(const TSourceCode& source, const TSyntax& syntax) : FSource(source), FCode(source.Code), FSyntax(syntax) {}
+
+  std::vector<TSection> Sections;
+  std::vector<size_t> Unread;  // where attributes begin that have an unknown form
+
+  void Read() {
+    for (const TMatch& match : TRegularExpression(FSyntax.Begin, {RegExOption::IgnoreCase}).Matches(FCode)) {
+      FAt = match.ByteEnd();
+      TSection section{match.ByteStart(), 0, Text::Same(match.GroupValue(1), "module"), {}};
+      if (!Sections.empty() && section.Start < Sections.back().End) continue;
+      if (ReadAttributes(section)) Sections.push_back(section);
+      else Unread.push_back(section.Start);
+    }
+  }
+
+ private:
+  bool IsNext(std::string_view what) {
+    FAt = FSource.SkipBlanks(FAt);
+    if (FCode.compare(FAt, what.size(), what) != 0) return false;
+    FAt += what.size();
+    return true;
+  }
+
+  std::pair<size_t, size_t> ReadName() {
+    FAt = FSource.SkipBlanks(FAt);
+    const size_t start = FAt;
+    const auto isPart = [&] {
+      const uint8_t c = uint8_t(FCode[FAt]);
+      return std::isalnum(c) || c == '_' || c == '.' || c >= 0x80 || FCode.compare(FAt, 2, "::") == 0;
+    };
+    while (FAt < FCode.size() && isPart()) FAt += FCode[FAt] == ':' ? 2 : 1;
+    return {start, FAt};
+  }
+
+  bool ReadAttributes(TSection& section) {
+    while (!IsNext(FSyntax.Close)) {
+      auto [start, end] = ReadName();
+      if (IsNext(":")) std::tie(start, end) = ReadName();  // "assembly:" may be said again
+      if (start == end) return false;
+      TAttribute attribute{start, end, end, end};
+      FAt = FSource.SkipBlanks(end);
+      if (FAt < FCode.size() && FCode[FAt] == '(') {
+        attribute.Open = FAt;
+        attribute.Close = FSource.FindClose(FAt);
+        if (attribute.Close == FCode.npos) return false;
+        FAt = attribute.Close + 1;
+      } else {
+        FAt = end;
+      }
+      section.Attributes.push_back(attribute);
+      if (!IsNext(",") && !(FSyntax.Language == alFSharp && IsNext(";")) &&
+          FCode.compare(FSource.SkipBlanks(FAt), FSyntax.Close.size(), FSyntax.Close) != 0)
+        return false;
+    }
+    if (FSyntax.Language == alCPP && FAt < FCode.size() && FCode[FAt] == ';') ++FAt;
+    section.End = FAt;
+    return !section.Attributes.empty();
+  }
+
+  const TSourceCode& FSource;
+  const std::string& FCode;
+  const TSyntax& FSyntax;
+  size_t FAt = 0;
+};
 
 bool TBrantexAssemblyInfo::ProcessText(std::string& text, const std::string& fileName, bool updateOnly) {
   FFileName = fileName;
+  FText = text;
   FSyntax = &SyntaxOf(fileName);
-  ReadLines(text);
-  bool isChanged = false;
-  for (TLine& line : FLines) isChanged |= UpdateLine(line);
-  if (!updateOnly && !FNewEntries.empty()) {
-    AddNewEntries();
-    isChanged = true;
+  FSource = std::make_unique<TSourceCode>(text, FSyntax->Language);
+  FEdits.clear();
+  ReadEntries();
+  TReader reader(*FSource, *FSyntax);
+  reader.Read();
+  FSections = reader.Sections;
+  for (const TSection& section : FSections) {
+    if (!section.IsModule) UpdateSection(section);
   }
-  if (!isChanged) return false;
-  text.clear();
-  for (const TLine& line : FLines) text += line.Text + line.Break;
+  std::erase_if(FNewEntries, [](const TEntry& entry) { return entry.IsUsed; });
+
+  for (const TEntry& entry : FNewEntries) {
+    for (const size_t at : reader.Unread) {
+      const std::string key = KeyOf(entry.Name);
+      if (RegEx::IsMatch(FSource->Code.substr(at), "\\b" + RegEx::Escape(key, false) + "(attribute)?\\b", {RegExOption::IgnoreCase}))
+        throw Exception("The attribute " + entry.Name + " of the file " + fileName + " has a form that can't be changed.");
+    }
+  }
+  if (!updateOnly && !FNewEntries.empty()) AddNewEntries();
+  std::string result;
+  size_t done = 0;
+  for (const TEdit& edit : FEdits) {
+    result += Source(done, edit.Start) + edit.Text;
+    done = edit.End;
+  }
+  result += FText.substr(done);
+  if (result == text) return false;
+  text = result;
   return true;
 }
 
-// The last line has no break: it is empty when the text ends in one.
-void TBrantexAssemblyInfo::ReadLines(const std::string& text) {
-  FLines.clear();
-  const std::string live = TCodeScanner(text, *FSyntax).Scan();
-  for (size_t at = 0;;) {
-    const size_t end = text.find_first_of("\r\n", at);
-    if (end == text.npos) return FLines.push_back({text.substr(at), live.substr(at), ""});
-    const size_t next = end + (text.compare(end, 2, "\r\n") == 0 ? 2 : 1);
-    FLines.push_back({text.substr(at, end - at), live.substr(at, end - at), text.substr(end, next - end)});
-    at = next;
-  }
-}
-
-// ---- One line --------------------------------------------------------------------------------------------------------------------------
-
-// The next attribute of a line at or behind `from`. Behind another one "assembly:" needn't be said again.
-std::optional<TBrantexAssemblyInfo::TAttribute> TBrantexAssemblyInfo::FindAttribute(const TLine& line, size_t from) const {
-  static thread_local const TRegularExpression brackets(R"((?<begin>[\[<]*\s*\bassembly\s*:\s*)(?<attr>(global::)?[\w.]+)\s*\()",
-                                                        {RegExOption::IgnoreCase});
-  static thread_local const TRegularExpression comments(R"((?<begin>/\*\*\s*@assembly\s*)(?<attr>[\w.]+)\s*\()", {RegExOption::IgnoreCase});
-  static thread_local const TRegularExpression more(R"(^(?<begin>\s*,\s*)(?<attr>(global::)?[\w.]+)\s*\()", {RegExOption::IgnoreCase});
-  const std::string rest = line.Live.substr(from);
-  TMatch match = more.Match(from > 0 ? rest : "");
-  if (!match.Success()) match = (HasAttributesInComments(*FSyntax) ? comments : brackets).Match(rest);
-  if (!match.Success()) return {};
-  const TGroup &begin = *match.FindGroup("begin"), &name = *match.FindGroup("attr");
-
-  size_t end = from + match.ByteEnd();
-  const size_t valueStart = end;
-  for (int depth = 1; end < line.Live.size(); ++end) {
-    if (line.Live[end] == '(') ++depth;
-    if (line.Live[end] == ')' && --depth == 0) break;
-  }
-  if (end >= line.Live.size()) return {};  // it goes on in the next line
-  const std::string value(Text::Trim(line.Text.substr(valueStart, end++ - valueStart)));
-
-  size_t close = line.Live.find_first_not_of(" \t", end);
-  if (close != line.Live.npos && HasAttributesInComments(*FSyntax) && line.Live.compare(close, 2, "*/") == 0) close += 2;
-  else if (close != line.Live.npos && (line.Live[close] == ']' || line.Live[close] == '>')) {
-    while (close < line.Live.size() && (line.Live[close] == ']' || line.Live[close] == '>')) ++close;
-    if (close < line.Live.size() && line.Live[close] == ';') ++close;
-  } else {
-    close = end;
-  }
-  return TAttribute{from + begin.ByteStart(),
-                    close,
-                    line.Text.substr(from + begin.ByteStart(), begin.ByteEnd() - begin.ByteStart()),
-                    line.Text.substr(from + name.ByteStart(), name.ByteEnd() - name.ByteStart()),
-                    value,
-                    line.Text.substr(end, close - end)};
-}
+// ---- Changing --------------------------------------------------------------------------------------------------------------------------
 
 // What else stands in a line stays, but for the indentation before and a comment behind a changed attribute.
-bool TBrantexAssemblyInfo::UpdateLine(TLine& line) {
-  std::string text;
-  size_t at = 0;
+void TBrantexAssemblyInfo::UpdateSection(const TSection& section) {
+  const size_t start = FSource->LineStart(section.Start), end = FSource->LineEnd(section.End), edits = FEdits.size();
+  const bool isLine = FSource->LineEnd(section.Start) == end && Text::IsBlank(Source(start, section.Start));
   bool isChanged = false;
-  for (auto attribute = FindAttribute(line, 0); attribute; attribute = FindAttribute(line, at)) {
-    const size_t start = attribute->Start, end = attribute->End;
-    std::string before = line.Text.substr(at, start - at);
-    if (UpdateAttribute(*attribute)) {
-      isChanged = true;
-      if (at == 0 && Text::IsBlank(before)) before.clear();
-      text += before + attribute->Begin + attribute->Name + "(" + attribute->Value + ")" + attribute->Close;
-    } else {
-      text += before + line.Text.substr(start, end - start);
-    }
-    at = end;
+  for (const TAttribute& attribute : section.Attributes) isChanged |= UpdateAttribute(section, attribute);
+  if (!isChanged) return;
+  if (isLine) FEdits.insert(FEdits.begin() + ptrdiff_t(edits), {start, section.Start, ""});
+  if (isLine && FSource->HasOnlyCommentBehind(section.End)) FEdits.push_back({section.End, end, ""});
+}
+
+bool TBrantexAssemblyInfo::UpdateAttribute(const TSection& section, const TAttribute& attribute) {
+  const std::string name = Source(attribute.Start, attribute.End);
+  const bool hasValue = attribute.Close > attribute.Open;
+  const std::string old(hasValue ? Text::Trim(Source(attribute.Open + 1, attribute.Close)) : "");
+  TEntry value{name, old, false};
+  if (TEntry* entry = FindEntry(name, old)) {
+    entry->IsUsed = true;
+    value = *entry;
   }
-  if (!isChanged) return false;
-  const size_t comment = std::min(line.Live.find(kLineComment, at), line.Live.size());
-  if (!Text::IsBlank(line.Text.substr(at, comment - at))) text += line.Text.substr(at);
-  line.Text = text;
+  const std::string given = value.Value;
+  if (FCallBack) FCallBack->AssemblyInfoProcessEntry(FFileName, ShortName(name), value.Value);
+  if (value.Value == old && !(value.IsQuoted && old.empty())) return false;
+  CheckForLineBreak(name, value.Value);
+  const std::string source = ToSource(value, old);
+  if (source == old) return false;
+  const size_t end = hasValue ? attribute.Close + 1 : attribute.End;
+  FEdits.push_back({attribute.End, end, "(" + source + ")"});
+  const std::string begin = Source(section.Start, section.Attributes[0].Start);
+  const size_t behind = section.Attributes.back().Close;
+  Say("Setting Attribute : " + begin + name + "(" + source + ")" +
+      Source(std::min(behind + (behind > section.Attributes.back().Open), section.End), section.End));
   return true;
 }
 
-// Gives the attribute the value that it is to have, as it stands in the source; false when it has that already.
-bool TBrantexAssemblyInfo::UpdateAttribute(TAttribute& attribute) {
-  const std::string old = attribute.Value, prefix = PrefixOf(old);
-  std::string value = old;
-  bool isQuoted = IsLiteral(old.substr(prefix.size()), prefix == kVerbatim);
-  if (const auto entry = FindEntry(attribute.Name); entry != FNewEntries.end()) {
-    value = entry->Value;
-    isQuoted = entry->IsQuoted || !prefix.empty() || old.starts_with(FSyntax->Quote);
-    FNewEntries.erase(entry);
-  }
-  if (FCallBack) FCallBack->AssemblyInfoProcessEntry(FFileName, ShortName(attribute.Name), value);
-  if (value == old) return false;
-  CheckForLineBreak(attribute.Name, value);
-  attribute.Value = isQuoted ? Literal(value, prefix) : value;
-  if (attribute.Value == old) return false;
-  Say("Setting Attribute : " + attribute.Begin + attribute.Name + "(" + attribute.Value + ")" + attribute.Close);
-  return true;
-}
-
-// ---- Texts in the source ---------------------------------------------------------------------------------------------------------------
-
-// Whether this is one text in quotes and nothing else.
-bool TBrantexAssemblyInfo::IsLiteral(std::string_view text, bool isVerbatim) const {
-  const char quote = FSyntax->Quote;
-  const bool hasEscapes = FSyntax->EscapesWithBackslash && !isVerbatim;
-  if (text.size() < 2 || text.front() != quote || text.back() != quote) return false;
-  text = text.substr(1, text.size() - 2);
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (hasEscapes && text[i] == '\\') {
-      if (++i == text.size()) return false;  // the last quote belongs to the text
-    } else if (text[i] == quote && (hasEscapes || ++i == text.size() || text[i] != quote)) {
-      return false;
-    }
-  }
-  return true;
+// The value as it stands in the source.
+std::string TBrantexAssemblyInfo::ToSource(const TEntry& entry, const std::string& old) const {
+  const std::string key = KeyOf(entry.Name), prefix = PrefixOf(old);
+  if (entry.IsQuoted) return Literal(entry.Value, prefix);
+  const TSourceCode code(entry.Value, FSyntax->Language);
+  if (IsExpression(code)) return entry.Value;
+  if (IsVersion(key) && RegEx::IsMatch(entry.Value, R"(^[A-Za-z_]\w*(\.\w+)*$)")) return entry.Value;
+  if (IsVersion(key) || IsText(key) || IsOneText({old, FSyntax->Language})) return Literal(entry.Value, prefix);
+  if (!IsComplete(code)) throw Exception("The value of " + entry.Name + " is neither a text nor complete source: " + entry.Value);
+  return entry.Value;
 }
 
 // The value in quotes. Quotes in it are written as the language wants them, unless they are already; all else is source as it stands.
 std::string TBrantexAssemblyInfo::Literal(const std::string& value, const std::string& prefix) const {
-  const bool isVerbatim = prefix == kVerbatim;
-  const std::string quote(1, FSyntax->Quote);
-  const std::string bare = PrefixOf(value) == prefix ? value.substr(prefix.size()) : value;
-  if (IsLiteral(bare, isVerbatim)) return prefix + bare;
+  const char quote = FSyntax->Language == alPascal ? '\'' : '"';
+  const bool hasEscapes = FSyntax->Language != alPascal && FSyntax->Language != alVB && prefix != kVerbatim;
   std::string text;
-  for (size_t i = 0; i < bare.size(); ++i) {
-    const bool hasNext = i + 1 < bare.size();
-    if (FSyntax->EscapesWithBackslash && !isVerbatim) {
-      if (bare[i] == '\\') text += hasNext ? bare.substr(i++, 2) : "\\\\";
-      else text += bare[i] == '"' ? "\\\"" : std::string(1, bare[i]);
+  for (size_t i = 0; i < value.size(); ++i) {
+    const bool hasNext = i + 1 < value.size();
+    if (hasEscapes && value[i] == '\\') {
+      text += hasNext ? value.substr(i++, 2) : "\\\\";
+    } else if (value[i] != quote) {
+      text += value[i];
     } else {
-      text += bare[i];
-      if (bare[i] != quote[0]) continue;
+      text += hasEscapes ? '\\' : quote;
       text += quote;
-      if (hasNext && bare[i + 1] == quote[0]) ++i;
+      if (!hasEscapes && hasNext && value[i + 1] == quote) ++i;
     }
   }
   return prefix + quote + text + quote;
@@ -358,65 +366,90 @@ std::string TBrantexAssemblyInfo::Literal(const std::string& value, const std::s
 
 // ---- New attributes --------------------------------------------------------------------------------------------------------------------
 
-// The first declaration with its comment, or the #if in which it stands.
-std::optional<size_t> TBrantexAssemblyInfo::FindFirstDeclaration() const {
-  int brackets = 0, conditions = 0;
-  size_t condition = 0;
-  for (size_t i = 0; i < FLines.size(); ++i) {
-    const std::string& live = FLines[i].Live;
-    const std::string code(Text::Trim(live.substr(0, live.find(kLineComment))));
-    const auto begins = [&](const char* pattern) { return RegEx::IsMatch(code, pattern, {RegExOption::IgnoreCase}); };
-    if (begins("^#\\s*if\\b") && conditions++ == 0) condition = i;
-    if (begins("^#\\s*end\\s*if\\b")) --conditions;
-    if (code.empty() || code[0] == '#') continue;
-    if (brackets == 0 && !begins(FSyntax->Head)) {
-      if (conditions > 0) i = condition;
-      while (i > 0 && RegEx::IsMatch(FLines[i - 1].Live, std::string("^[ \\t]*") + kLineComment)) --i;
-      return i;
-    }
-    for (const char c : code) brackets += (c == '(' || c == '[') - (c == ')' || c == ']');
-  }
-  return {};
-}
-
-// Where a source takes them, unless at its end: a Pascal unit before its implementation, a program or package before its first attribute or
-// its end.
-std::optional<size_t> TBrantexAssemblyInfo::FindInsertionLine() const {
-  if (FSyntax->Head) return FindFirstDeclaration();
-  if (!IsPascal(*FSyntax)) return {};
-  const std::string extension = ExtensionOf(FFileName);
-  for (size_t i = 0; i < FLines.size(); ++i) {
-    const std::string code = Text::Lower(Text::Trim(FLines[i].Live));
-    if (extension == ".pas" ? RegEx::IsMatch(code, "\\bimplementation\\b")
-                            : code.starts_with("[") || (extension == ".dpk" && code == "end."))
-      return i;
-  }
-  return {};
-}
-
 void TBrantexAssemblyInfo::AddNewEntries() {
+  const bool isKnown = FSyntax->Language != alOther || !FSections.empty();
+  if (!isKnown) throw EUnknownSource("File : " + FFileName + " has no assembly attribute, and its kind is unknown: it gets no new ones.");
+  if (FSource->IsBroken) throw Exception("File : " + FFileName + " has a comment or a text without an end: it gets no new attributes.");
   Say("Processing new Attributes...");
   std::vector<std::string> lines = {std::string(FSyntax->OpenRegion)};
   for (const TEntry& entry : FNewEntries) {
-    const std::string value = entry.IsQuoted ? Literal(entry.Value, {}) : entry.Value;
+    const std::string value = ToSource(entry, {});
     lines.push_back(std::string(FSyntax->First) + entry.Name + "(" + value + ")" + std::string(FSyntax->Last));
     Say("Adding Entry : " + lines.back());
-    if (!entry.IsQuoted && !LooksLikeConstant(value))
+    const bool isText = value.find_first_of("\"'") != value.npos;
+    if (!isText && !value.empty() && !LooksLikeConstant(value))
       Say(entry.Name + " was written without quotes, as its value has none. A compiler may refuse it.", TStatusTag::Warning);
   }
   FNewEntries.clear();
   lines.emplace_back(FSyntax->CloseRegion);
   if (!FSyntax->CloseRegion.empty()) lines.emplace_back();
 
-  const std::string lineBreak = FLines[0].Break.empty() ? "\r\n" : FLines[0].Break;
-  const std::optional<size_t> before = FindInsertionLine();
-  std::vector<TLine> added;
-  for (const std::string& line : lines) added.push_back({line, "", lineBreak});
-  if (!before) {
-    FLines.back().Break = lineBreak;
-    added.back().Break.clear();
+  const size_t lineEnd = FSource->LineEnd(0), nextLine = FSource->NextLine(0);
+  const std::string lineBreak = lineEnd == nextLine ? "\r\n" : Source(lineEnd, nextLine);
+  const size_t place = FindPlace();
+  const bool isEnd = place == FText.size(), isWithin = place != FSource->LineStart(place);
+  const std::string added = (isEnd || isWithin ? lineBreak : "") + Text::Join(lines, lineBreak) + (isEnd ? "" : lineBreak);
+  const auto behind = std::ranges::find_if(FEdits, [&](const TEdit& edit) { return edit.Start >= place; });
+  FEdits.insert(behind, {place, place, added});
+}
+
+size_t TBrantexAssemblyInfo::FindPlace() const {
+  if (FSyntax->Head) return FindPlaceInHead();
+  if (FSyntax->Language == alPascal) return FindPlaceInPascal();
+  return FText.size();
+}
+
+// Behind all that has to stand before the first declaration, and behind conditions that end there. Without any, before the declaration.
+size_t TBrantexAssemblyInfo::FindPlaceInHead() const {
+  static thread_local const TRegularExpression opens(R"(^#\s*(if|region)\b)", {RegExOption::IgnoreCase}),
+      closes(R"(^#\s*end\s*(if|region)\b)", {RegExOption::IgnoreCase});
+  const TSourceCode& source = *FSource;
+  const std::string& code = source.Code;
+  const TRegularExpression head(FSyntax->Head, {RegExOption::IgnoreCase});
+  std::vector<size_t> open;
+  size_t place = code.npos, at = source.SkipBlanks(0);
+  for (; at < code.size(); at = source.SkipBlanks(at)) {
+    const std::string line = code.substr(at, source.LineEnd(at) - at);
+    const auto section = std::ranges::find(FSections, at, &TSection::Start);
+    if (line[0] == '#') {
+      at = source.NextLine(at);
+      if (opens.IsMatch(line)) open.push_back(at);
+      if (!closes.IsMatch(line) || open.empty()) continue;
+      if (place != code.npos && open.back() <= place) place = at;
+      open.pop_back();
+    } else if (section != FSections.end()) {
+      at = place = section->End;
+    } else if (!head.IsMatch(line)) {
+      break;
+    } else if (FSyntax->Language == alCSharp) {
+      at = place = std::min(code.find(';', at), code.size() - 1) + 1;
+    } else {
+      for (at = source.LineEnd(at); source.GoesOn(at) && at < code.size();) at = source.LineEnd(source.NextLine(at));
+      place = at;
+    }
   }
-  FLines.insert(before ? FLines.begin() + ptrdiff_t(*before) : FLines.end(), added.begin(), added.end());
+  if (at >= code.size()) return code.size();
+  if (place != code.npos) {
+    if (place == source.LineStart(place)) return place;
+    return source.HasOnlyCommentBehind(place) ? source.NextLine(place) : place;
+  }
+  return source.BeforeComments(open.empty() ? at : source.LineStart(open[0] - 1));
+}
+
+// A unit takes them before its implementation, a program behind what it uses, a package before its end.
+size_t TBrantexAssemblyInfo::FindPlaceInPascal() const {
+  const std::string extension = ExtensionOf(FFileName);
+  const auto find = [&](const char* pattern) { return RegEx::Match(FSource->Code, pattern, {RegExOption::IgnoreCase}); };
+  if (extension == ".dpr") {
+    TMatch match = find(R"(\buses\b[^;]*;)");
+    if (!match.Success()) match = find(R"(\b(program|library)\b[^;]*;)");
+    if (match.Success()) return FSource->HasOnlyCommentBehind(match.ByteEnd()) ? FSource->NextLine(match.ByteEnd()) : match.ByteEnd();
+  } else {
+    const TMatch match = find(extension == ".pas" ? R"(\bimplementation\b)" : R"(\bend\s*\.)");
+    const bool isBehind = extension == ".dpk" && !FSections.empty();
+    if (match.Success()) return FSource->LineOrPlace(isBehind ? FSections[0].Start : match.ByteStart());
+  }
+  throw Exception("File : " + FFileName + " has no place for new attributes.");
 }
 
 // clang-format off

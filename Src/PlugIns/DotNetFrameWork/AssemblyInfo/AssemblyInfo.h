@@ -1,11 +1,11 @@
 #pragma once
-#include <optional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Core/Types.h"
-#include "Platform/ClassTable.h"
+#include "PlugIns/DotNetFrameWork/AssemblyInfo/SourceCode.h"
 
 namespace Brantex {
 
@@ -20,8 +20,14 @@ class IBrantexAssemblyInfoCallBack {
   virtual void AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) = 0;
 };
 
-// Reads and sets the assembly attributes of a source file: C#, VB.NET, C++, J#, F# or Pascal, by its extension. An attribute is found when
-// it stands in one line, outside comments; "System.Reflection.AssemblyVersionAttribute" and "AssemblyVersion" are the same one.
+// A source of an unknown kind in which nothing shows that it takes assembly attributes.
+class EUnknownSource : public Exception {
+ public:
+  using Exception::Exception;
+};
+
+// Reads and sets the assembly attributes of a source file: C#, VB.NET, C++, J#, F# or Pascal, by its extension. What stands in comments,
+// texts and directives is no attribute; "System.Reflection.AssemblyVersionAttribute" and "AssemblyVersion" are the same one.
 class TBrantexAssemblyInfo : public TObject {
  public:
   CORVANE_CLASS(TBrantexAssemblyInfo)
@@ -29,11 +35,11 @@ class TBrantexAssemblyInfo : public TObject {
 
   void SetCallBack(IBrantexAssemblyInfoCallBack* value) { FCallBack = value; }
 
-  // Attributes for the next file. A quoted value is the content of a text; what else it holds is source, but never a line break.
+  // Attributes for the next file. A quoted value is the content of a text; what else it holds may be source, but never a line break.
   void AddEntry(const std::string& name, const std::string& value, bool isQuoted);
   void RemoveEntry(const std::string& name);
 
-  // False when the file is missing or read-only. Raises when it can't be backed up, read or written; it is then as it was.
+  // False when the file is missing or read-only. Raises when it can't be backed up, read, changed or written; it is then as it was.
   bool ProcessFile(const std::string& fileName, bool backupFile, bool readOnly, bool updateOnly);
   // The same on a text; true when it was changed.
   bool ProcessText(std::string& text, const std::string& fileName, bool updateOnly);
@@ -42,33 +48,44 @@ class TBrantexAssemblyInfo : public TObject {
   struct TEntry {
     std::string Name, Value;
     bool IsQuoted;
-  };
-  struct TLine {
-    std::string Text, Live, Break;  // Live: as long, but only code is left in it
+    bool IsUsed = false;
   };
   struct TAttribute {
-    size_t Start, End;
-    std::string Begin, Name, Value, Close;
+    size_t Start, End;   // of its name
+    size_t Open, Close;  // its brackets; both are End when it has none
   };
-  std::vector<TEntry>::iterator FindEntry(std::string_view name);
-  void ReadLines(const std::string& text);
-  std::optional<TAttribute> FindAttribute(const TLine& line, size_t from) const;
-  bool UpdateLine(TLine& line);
-  bool UpdateAttribute(TAttribute& attribute);
-  std::optional<size_t> FindFirstDeclaration() const;
-  std::optional<size_t> FindInsertionLine() const;
-  void AddNewEntries();
+  struct TSection {  // "[assembly: A(1), B(2)]"
+    size_t Start, End;
+    bool IsModule;
+    std::vector<TAttribute> Attributes;
+  };
+  struct TEdit {
+    size_t Start, End;
+    std::string Text;
+  };
+  class TReader;
+  std::string Source(size_t start, size_t end) const { return FText.substr(start, end - start); }
+  void ReadEntries();
+  TEntry* FindEntry(const std::string& name, const std::string& oldValue);
+  void UpdateSection(const TSection& section);
+  bool UpdateAttribute(const TSection& section, const TAttribute& attribute);
+  std::string ToSource(const TEntry& entry, const std::string& old) const;
   std::string Literal(const std::string& value, const std::string& prefix) const;
-  bool IsLiteral(std::string_view text, bool isVerbatim) const;
+  void AddNewEntries();
+  size_t FindPlace() const;
+  size_t FindPlaceInHead() const;
+  size_t FindPlaceInPascal() const;
   void Say(const std::string& text, TStatusTag status = TStatusTag::Information) const {
     if (FCallBack) FCallBack->AssemblyInfoProcessMessage(text, status);
   }
 
   IBrantexAssemblyInfoCallBack* FCallBack = nullptr;
   std::vector<TEntry> FNewEntries;
-  std::string FFileName;
+  std::string FFileName, FText;
   const TSyntax* FSyntax = nullptr;
-  std::vector<TLine> FLines;
+  std::unique_ptr<TSourceCode> FSource;
+  std::vector<TSection> FSections;
+  std::vector<TEdit> FEdits;
 };
 
 }  // namespace Brantex

@@ -80,10 +80,71 @@ TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
       {"a.cs", "\"x\"", "", "\"\""},
   };
   for (const auto& [file, old, value, result] : cases) {
-    const std::string line = "[assembly: AssemblyTitle(";
-    EXPECT_EQ(Update(file, line + old + ")]", {{"AssemblyTitle", value}}), line + result + ")]") << value;
+    const bool isVB = std::string_view(file) == "a.vb";
+    const std::string begin = std::string(isVB ? "<" : "[") + "assembly: AssemblyTitle(", end = isVB ? ")>" : ")]";
+    EXPECT_EQ(Update(file, begin + old + end, {{"AssemblyTitle", value}}), begin + result + end) << value;
   }
   EXPECT_THROW(Update("a.cs", "", {{"AssemblyTitle", "a\nb", false}}), Exception);
+}
+
+TEST(AssemblyInfo, ValuesWithoutQuotesAreTextsOrSource) {
+  struct {
+    const char *name, *old, *value, *result;
+  } cases[] = {
+      {"AssemblyCompany", "\"x\"", "Acme, Inc.", "\"Acme, Inc.\""},
+      {"AssemblyTitle", "Build.Title", "", "\"\""},
+      {"AssemblyTitle", "\"x\"", "\"Shop \" + \"Web\"", "\"Shop \" + \"Web\""},
+      {"AssemblyTitle", "\"x\"", "say \"hi\"", "\"say \\\"hi\\\"\""},
+      {"AssemblyTitle", "\"x\"", "@\"C:\\x\"", "@\"C:\\x\""},
+      {"AssemblyVersion", "\"1\"", "1.2", "\"1.2\""},
+      {"AssemblyVersion", "\"1\"", "V.Number", "V.Number"},
+      {"AssemblyMetadata", "\"Commit\", \"abc\"", "\"Commit\", \"def\"", "\"Commit\", \"def\""},
+      {"AssemblyMetadata", "\"Other\", \"abc\"", "\"Commit\", \"def\"", "\"Other\", \"abc\""},
+      {"CLSCompliant", "false", "true", "true"},
+      {"CLSCompliant", "false", "", ""},
+  };
+  for (const auto& [name, old, value, result] : cases) {
+    const std::string begin = std::string("[assembly: ") + name + "(";
+    EXPECT_EQ(Update("a.cs", begin + old + ")]", {{name, value, false}}), begin + result + ")]");
+  }
+  for (const char* value : {"true)] class Evil {", "true // x", "\"a", "f(1"}) {
+    EXPECT_THROW(Update("a.cs", "[assembly: CLSCompliant(true)]", {{"CLSCompliant", value, false}}), Exception) << value;
+  }
+}
+
+// "^" stands where new attributes go.
+TEST(AssemblyInfo, KnowsWhatIsCode) {
+  struct {
+    const char *file, *text, *result;
+  } cases[] = {
+      {"a.cs", "[assembly:\n  AssemblyVersion(\n  \"1.0\")]\n", "[assembly:\n  AssemblyVersion(\"2.0\")]\n"},
+      {"a.cs", "#region a /* b\n[assembly: AssemblyVersion(\"1.0\")]\n", "#region a /* b\n[assembly: AssemblyVersion(\"2.0\")]\n"},
+      {"a.cs", "#if A\n[assembly: AssemblyVersion(\"1\")]\n#else\n[assembly: AssemblyVersion(\"3\")]\n#endif\n",
+       "#if A\n[assembly: AssemblyVersion(\"2.0\")]\n#else\n[assembly: AssemblyVersion(\"2.0\")]\n#endif\n"},
+      {"a.cs", "class A { string s = \"\"\"\n[assembly: AssemblyVersion(\"1.0\")]\n\"\"\"; }",
+       "^class A { string s = \"\"\"\n[assembly: AssemblyVersion(\"1.0\")]\n\"\"\"; }"},
+      {"a.cs", "using M =\n  A.B;\nclass C {}\n", "using M =\n  A.B;\n^class C {}\n"},
+      {"a.cs", "#if A\nusing X;\n#endif\nclass C {}\n", "#if A\nusing X;\n#endif\n^class C {}\n"},
+      {"a.cs", "#if A\nusing X;\nclass C {}\n#endif\n", "#if A\nusing X;\n^class C {}\n#endif\n"},
+      {"a.cs", "/* a\n*/\n\n/* b\n*/ class C {}\n", "/* a\n*/\n\n^/* b\n*/ class C {}\n"},
+      {"a.cs", "using X; class C {}\n", "using X;\n^ class C {}\n"},
+      {"a.vb", "REM <assembly: AssemblyVersion(\"1\")>\nImports A, _\n  B\nClass C\nEnd Class\n",
+       "REM <assembly: AssemblyVersion(\"1\")>\nImports A, _\n  B\n^Class C\nEnd Class\n"},
+      {"a.vb", "\u2019 <assembly: AssemblyVersion(\"1\")>\nClass C\nEnd Class\n",
+       "^\u2019 <assembly: AssemblyVersion(\"1\")>\nClass C\nEnd Class\n"},
+      {"a.fs", "module M\nlet s = \"\n[<assembly: AssemblyVersion(\"\"1\"\")>]\"\n",
+       "module M\n^let s = \"\n[<assembly: AssemblyVersion(\"\"1\"\")>]\"\n"},
+      {"a.dpr", "program a;\nuses\n  b, // ;\n  c;\nbegin\nend.\n", "program a;\nuses\n  b, // ;\n  c;\n^begin\nend.\n"},
+  };
+  for (const auto& [file, text, result] : cases) {
+    std::string updated = Update(file, text, {{"AssemblyVersion", "2.0"}}, false);
+    updated = RegEx::Replace(
+        updated, R"((#region|//|\{\$REGION) ["']?(Program/)?Assembly Info[^^]*?(#end ?region|// End[^\n]*|ENDREGION\})\n\n)", "^");
+    EXPECT_EQ(updated, result);
+  }
+  for (const char* text : {"[assembly: AssemblyVersion(\n#if A\n\"1\"\n#endif\n)]", "class A {} /* b", "class A { string s = \"; }"}) {
+    EXPECT_THROW(Update("a.cs", text, {{"AssemblyVersion", "2.0"}}, false), Exception) << text;
+  }
 }
 
 TEST(AssemblyInfo, AddsWhatTheFileLacks) {
@@ -108,7 +169,7 @@ TEST(AssemblyInfo, AddsWhatTheFileLacks) {
       {"a.dpk", "package a;\nend.",
        "package a;\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: B(true)]\n"
        "{$ENDREGION}\n\nend."},
-      {"a.x", "x", "x\r\n\r\n[assembly: A(\"1\")]\r\n[assembly: B(true)]\r\n"},
+      {"a.x", "[assembly: C(1)]", "[assembly: C(1)]\r\n\r\n[assembly: A(\"1\")]\r\n[assembly: B(true)]\r\n"},
   };
   for (const auto& [file, text, result] : cases) {
     const std::string updated = Update(file, text, {{"A", "0"}, {"B", "true", false}, {"System.AAttribute", "1"}}, false);
@@ -132,6 +193,17 @@ TEST_F(TAssemblyInfoActionsTest, EachFileGetsAllAttributes) {
   EXPECT_EQ(Tree("src"),
             "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "
             "sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n");
+}
+
+TEST_F(TAssemblyInfoActionsTest, WildcardsLeaveWhatIsNoSource) {
+  WriteAll("Info.cs.bak", "[assembly: AssemblyTitle(\"x\")]\n");
+  WriteAll("Info.csproj", "<Project/>");
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=Info.* attributes=AssemblyTitle=t"),
+              AllOf(HasSubstr("? File : Info.csproj has no assembly attribute"), EndsWith("ok")));
+  EXPECT_EQ(ReadAll("Info.cs.bak"), "[assembly: AssemblyTitle(\"x\")]\n");
+  EXPECT_EQ(ReadAll("Info.csproj"), "<Project/>");
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=Info.csproj attributes=AssemblyTitle=t"), EndsWith("failed"));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=*.vb attributes=AssemblyTitle=t"), HasSubstr("? No files were found for *.vb"));
 }
 
 TEST_F(TAssemblyInfoActionsTest, AFileThatHasAllIsNotWritten) {

@@ -49,16 +49,21 @@ bool TMwAssemblyInfoUpdaterAction::Validate(TMwActionValidationError& error) {
 }
 
 bool TMwAssemblyInfoUpdaterAction::Execute() {
-  std::vector<std::string> files;
+  std::vector<TFoundFile> files;
   try {
     if (!FindFiles(files)) return false;
     auto updater = New<TBrantexAssemblyInfo>();
     updater->SetCallBack(this);
-    for (const std::string& file : files) {
+    for (const auto& [file, isNamed] : files) {
       if (IsEnding()) return false;
       LogInfo("Processing File : " + file);
       const TFileTurn turn(*this, file);
-      if (!AddEntries(*updater) || !updater->ProcessFile(file, BackupFiles, false, UpdateOnly)) return false;
+      try {
+        if (!AddEntries(*updater) || !updater->ProcessFile(file, BackupFiles, false, UpdateOnly)) return false;
+      } catch (const EUnknownSource& e) {
+        if (isNamed) throw;
+        LogWarning(e.Message());
+      }
     }
   } catch (const EFailAction&) {
     throw;
@@ -68,19 +73,24 @@ bool TMwAssemblyInfoUpdaterAction::Execute() {
   return !IsEnding();
 }
 
-bool TMwAssemblyInfoUpdaterAction::FindFiles(std::vector<std::string>& files) {
+bool TMwAssemblyInfoUpdaterAction::FindFiles(std::vector<TFoundFile>& files) {
   for (const std::string& line : *Selection) {
     if (line.empty()) continue;
     TFileSpec path;
     if (IsEnding() || !TryExpandSpec(*this, "Selection", line, path, false)) return false;
     if (path.Path.empty()) continue;
     if (!path.HasWildcards()) {
-      files.push_back(path.Path);
+      files.push_back({path.Path, true});
       continue;
     }
     const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Everything, .Except = {}, .Skip = {}, .Unreadable = {}};
-    const auto add = [&](const FileOps::TEntry& entry) { return files.push_back(entry.Path), true; };
+    const size_t count = files.size();
+    const auto add = [&](const FileOps::TEntry& entry) {
+      if (!Text::EndsWith(entry.Path, ".bak")) files.push_back({entry.Path, false});  // a backup stays as it is
+      return true;
+    };
     if (!ForEachEntry(*this, path, FileOps::Hidden, walk, add)) return false;
+    if (files.size() == count) LogWarning("No files were found for " + line);
   }
   return true;
 }
@@ -99,8 +109,7 @@ bool TMwAssemblyInfoUpdaterAction::AddEntries(TBrantexAssemblyInfo& updater) {
                  " from PropertySet' is also enabled. The attribute value will be ignored");
       continue;
     }
-    const bool isQuoted = value.starts_with('"') || value.starts_with('\'');
-    updater.AddEntry(name, StripQuotes(value), isQuoted);
+    updater.AddEntry(name, value, false);
   }
   if (UpdateAssemblyVersion && !AddVersion(updater, "AssemblyVersion", false)) return false;
   return !UpdateAssemblyFileVersion || AddVersion(updater, "AssemblyFileVersion", true);

@@ -25,7 +25,11 @@ class TMwAssemblyInfoUpdaterAction : public TMwAction, public IActionRenameVaria
   TPropertySetName PropertySetForVersion;
 
  private:
-  bool FindFiles(std::vector<std::string>& files);
+  struct TFoundFile {
+    std::string Path;
+    bool IsNamed;  // by the user; else a wildcard found it
+  };
+  bool FindFiles(std::vector<TFoundFile>& files);
   bool AddEntries(TBrantexAssemblyInfo& updater);
   bool AddVersion(TBrantexAssemblyInfo& updater, const std::string& name, bool isFileVersion);
 };

@@ -35,7 +35,7 @@ bool NeedsShell(std::string_view command) {
   return builtins.contains(Text::Trim(command).substr(0, Text::Trim(command).find(' ')));
 }
 
-std::unique_ptr<TChild> Start(const std::string& command, int input = -1, int output = -1, int error = -1) {
+std::unique_ptr<TChild> Start(const std::string& command, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(command)) FailScript(InvalidCall);
   TStartInfo info;
   info.Arguments = NeedsShell(command) ? std::vector<std::string>{"/bin/sh", "-c", command} : SplitArguments(command);
@@ -44,6 +44,7 @@ std::unique_ptr<TChild> Start(const std::string& command, int input = -1, int ou
   info.Input = input;
   info.Output = output;
   info.Error = error;
+  info.EndsWithThread = isWaitedFor;
   try {
     return std::make_unique<TChild>(info);
   } catch (const EOSError& e) {
@@ -93,7 +94,7 @@ class TScriptProgram::TProgram {
     FInput = std::move(input.Write);
     FOutputs[0].Pipe = std::move(output.Read);
     FOutputs[1].Pipe = std::move(error.Read);
-    Child = Start(command, input.Read.Get(), output.Write.Get(), error.Write.Get());
+    Child = Start(command, false, input.Read.Get(), output.Write.Get(), error.Write.Get());
   }
   // A program outlives its script, but not a stop.
   ~TProgram() {
@@ -248,7 +249,7 @@ const TClass& TScriptEnvironment::Class() {
 
 TVariant TScriptShell::Run(std::vector<TVariant>& arguments) {
   TScriptArguments a(arguments, 1, 3);
-  std::unique_ptr<TChild> child = Start(ExpandEnvironmentStrings(a.Text(0)));
+  std::unique_ptr<TChild> child = Start(ExpandEnvironmentStrings(a.Text(0)), a.Flag(2));
   if (!a.Flag(2)) return TVariant(0);
   TStopEvent stopped(FStop);
   while (true) {

@@ -156,12 +156,12 @@ TEST_F(TScriptsTest, HaveTheModulesOfTheirOwnProject) {
     return "import sys\nsys.path.insert(0, '" + Folder / name + "')\nimport settings\nprint(settings.server)";
   };
   EXPECT_EQ(Before("Python", importFrom("one")), "one\nok");
-  EXPECT_EQ(Before("Python", "import settings\nprint(settings.server)"), "one\nok");
-  const auto first = Instance;
+  EXPECT_EQ(Before("Python", "import settings, sys\nprint(settings.server)\nsys.path = ['/none'] + sys.path"), "one\nok");
+  auto first = Instance;
   Open("action.group description=a");
-  EXPECT_EQ(Before("Python", importFrom("two")), "two\nok");
-  std::swap(Instance, const_cast<PApplicationInstance&>(first));
-  EXPECT_EQ(Before("Python", "import settings\nprint(settings.server)"), "one\nok");
+  EXPECT_EQ(Before("Python", importFrom("two") + "\nprint('/none' in sys.path)"), "two\nFalse\nok");
+  std::swap(Instance, first);
+  EXPECT_EQ(Before("Python", "import settings, sys\nprint(settings.server, sys.path[0])"), "one /none\nok");
 }
 
 TEST_F(TScriptsTest, ChangeTheFolderOfTheirOwnBranch) {

@@ -20,6 +20,7 @@ class TElementWriter : public ICustomPropertyWriter {
     TObjectStateScope state(object, TObjectState::osWriting);
     std::string name = GetSerializeName(*implementation);
     if (name.empty()) throw Exception("No SerializeName for " + std::string(implementation->ClassName()));
+    CheckName(name);
     TXmlNode element = parent.AddElement(name);
     ForEachStoredProperty(*implementation, [&](const TProperty& property, std::string value) {
       value = StoredText(FProject, property, value);
@@ -35,10 +36,18 @@ class TElementWriter : public ICustomPropertyWriter {
   }
 
   void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
+    CheckName("as." + name);
     Add(FElement.AddElement("as." + Text::Lower(name)), value, value.find_first_of("\r\n") != value.npos);
   }
 
  private:
+  // What is saved must open again.
+  static void CheckName(const std::string& name) {
+    const auto isLetter = [](char c) { return std::isalnum(uint8_t(c)) || uint8_t(c) >= 0x80 || c == '_'; };
+    const bool isWord = isLetter(name[0]) && !std::isdigit(uint8_t(name[0])) &&
+                        std::ranges::all_of(name, [&](char c) { return isLetter(c) || c == '.' || c == '-'; });
+    if (!isWord) throw Exception("An XML project can't hold the name \"" + name + "\": the package that defines it must make it one word");
+  }
   static void Add(TXmlNode element, const std::string& value, bool isCData) {
     if (value.empty()) return;
     std::string escaped = EscapeForXML(value, true);

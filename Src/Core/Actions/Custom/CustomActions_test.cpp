@@ -308,8 +308,10 @@ TEST_F(TCustomActionsTest, AProjectIsOnlySavedWithNamesThatItCanHold) {
   EXPECT_THAT(Reports, HasSubstr("test.pkg: line 1: a project can't hold the name \"Build Number\""));
   Open("action.deploy");
   FirstAction()->GetPropertyStore()->SetValue("Build Number", "7");
-  EXPECT_THROW(Saved(), Exception);
-  EXPECT_FALSE(std::filesystem::exists(Folder / "saved.cvp5"));
+  for (const char* name : {"saved.cvp5", "saved.cvx5"}) {
+    EXPECT_THROW(Instance->SaveProject(Folder / name, false), Exception);
+    EXPECT_FALSE(std::filesystem::exists(Folder / name)) << name;
+  }
   for (const char* name : {"Deploy App", "begin", "End", "", "a\tb"}) EXPECT_FALSE(IsNameForText(name)) << name;
   for (const char* name : {"action.deploy", "as.end", "project", "as.größe"}) EXPECT_TRUE(IsNameForText(name)) << name;
 }

@@ -70,8 +70,9 @@ void KeepSignalsApart() {
   pthread_atfork(prepare, restore, forget);
 }
 
-// What scripts have given to "atexit". The lock may be held for ever by code that a stop has left behind.
+// What scripts have given to "atexit". Code that a stop has left behind may hold the lock for ever.
 void RunExitFunctions() {
+  if (ScriptsAtWork > 0) return;
   auto isDone = std::make_shared<std::promise<void>>();
   std::future<void> end = isDone->get_future();
   std::thread([isDone] {
@@ -92,6 +93,8 @@ void RunExitFunctions() {
 PyObject* gPrelude = nullptr;  // for the life of the process, as the interpreter itself
 
 }  // namespace
+
+std::atomic<int> ScriptsAtWork = 0;
 
 void Start() {
   // Python can't be started twice, not even after a failure.

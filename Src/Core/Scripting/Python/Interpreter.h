@@ -1,6 +1,7 @@
 #pragma once
 #include <Python.h>
 
+#include <atomic>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -11,7 +12,8 @@ namespace Brantex::Python {
 
 // Brings the interpreter of this process to life; later calls do nothing. Raises where it can't be had.
 void Start();
-PyObject* Prelude(const char* name);  // borrowed; something that the prelude defines
+extern std::atomic<int> ScriptsAtWork;  // also those that a stop has left behind
+PyObject* Prelude(const char* name);    // borrowed; something that the prelude defines
 
 // Python's global lock, which everything below and in Objects.h needs.
 class TLock {

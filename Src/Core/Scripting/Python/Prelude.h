@@ -289,8 +289,7 @@ class Modules:
 
     def __enter__(self):
         project = present_project()
-        if sys.path is not PATH:  # a script has made a new list of it
-            project.path, sys.path = list(sys.path), PATH
+        keep_path()
         with self.change:
             while self.users and self.project is not project:
                 self.change.wait(0.1)
@@ -321,6 +320,12 @@ class Modules:
 def place_of_module(module):
     names = getattr(module, "__dict__", {})
     return str(names.get("__file__") or next(iter(names.get("__path__") or ()), ""))
+
+
+def keep_path():
+    """A script may have made a new list of it."""
+    if sys.path is not PATH:
+        present_project().path, sys.path = list(sys.path), PATH
 
 
 def present_project():
@@ -599,6 +604,7 @@ def run(project, site, library, units, variables):
         is_syntax = isinstance(error, SyntaxError) and error.filename in names  # and not what a parser of other texts has found
         return None, (text, is_syntax, *place_of(error, names))
     finally:
+        keep_path()
         if not is_serving:
             scope.clear()
         if any(getattr(thread, "_corvane_script", None) is scope for thread in threading.enumerate()):

@@ -143,6 +143,7 @@ void TScript::Interrupt() {
 // ---- The script's thread ---------------------------------------------------------------------------------------------------------------
 
 void TScript::Work() {
+  ++ScriptsAtWork;
   {
     TLock lock;
     tCurrent = weak_from_this();
@@ -164,6 +165,7 @@ void TScript::Work() {
     FThreadId = 0;
     std::erase(Running(), this);
   }
+  --ScriptsAtWork;
   FEnd.set_value();
   FRun->EndServing();
 }

@@ -2,6 +2,7 @@
 #include "Core/Actions/TestActions.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/Problems.h"
+#include "Platform/Files.h"
 #include "PlugIns/Internet/FTP/ConnectAction.h"
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
@@ -257,8 +258,11 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Deleted")), EndsWith("FTP Mirror succeeded\nok")));
   const std::string down = mirror + " mirroroperation=moRemoteToLocal";
   WriteAll("server/sub/new", "n");
-  WriteAll("loc/gone/.corvane-1-0-x.tmp", "of a run that was killed");
-  std::filesystem::last_write_time("loc/gone/.corvane-1-0-x.tmp", std::filesystem::file_time_type::clock::now() - std::chrono::hours(48));
+  const pid_t gone = fork();
+  if (gone == 0) _exit(0);
+  waitpid(gone, nullptr, 0);
+  WriteAll(Text::Replace(UnfinishedNameFor("loc/gone/x"), "-" + std::to_string(getpid()) + "-", "-" + std::to_string(gone) + "-"),
+           "of a run that was killed");
   EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n");
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));

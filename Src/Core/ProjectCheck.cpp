@@ -12,8 +12,10 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
+#include "Core/Actions/PropertySets/BaseAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/Validation.h"
@@ -41,12 +43,14 @@ class TProjectCheck::TChecker {
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
       CheckBranches(FActions[FNext]);
+      CheckLimit(FActions[FNext]);
       CheckUse(FActions[FNext]);
       CheckPersistence(FActions[FNext]);
       CheckKey(FActions[FNext]);
       CheckFailures(FActions[FNext]);
       CheckPlace(FActions[FNext]);
       CheckPaths(FActions[FNext]);
+      CheckSet(FActions[FNext]);
     }
     return true;
   }
@@ -168,6 +172,11 @@ class TProjectCheck::TChecker {
         if (dependency->GetParams()) checkValues(list->GetRootAction(), dependency->GetTargetID(), *dependency->GetParams());
       }
     }
+    for (size_t i = 0; i < known.size(); ++i) {
+      const auto isSame = [&](const std::string& other) { return Text::Same(other, known[i]); };
+      if (std::find_if(known.begin(), known.begin() + std::ptrdiff_t(i), isSame) != known.begin() + std::ptrdiff_t(i))
+        Warn("lists", lists->GetListByIndex(int(i))->GetRootAction(), {}, "Two action lists are called \"" + known[i] + "\"");
+    }
     CheckCircles();
     for (const PAction& action : FActions) {  // a script may choose the list
       auto call = dynamic_cast<const TRunActionListAction*>(action.get());
@@ -196,6 +205,7 @@ class TProjectCheck::TChecker {
       TBuildScript& script = *action->GetScript(i);
       if (script.IsBlank()) continue;
       if (const std::string error = SyntaxErrorOf(script); !error.empty()) Add(action, {}, error);
+      else if (Text::Same(script.GetName(), "Condition")) CheckReferences(action, script.GetScript());
       else if (Text::Same(script.GetScriptLanguage(), "Python")) CheckAssignments(action, script);
     }
   }
@@ -235,8 +245,17 @@ class TProjectCheck::TChecker {
     }
   }
 
+  void CheckLimit(const PAction& action) {
+    auto program = dynamic_cast<const TMwMultiExecAction*>(action.get());
+    if (program && program->EnableTimeout && program->TimeoutLength > 0 && !program->TerminateOnTimeout)
+      Warn("limit", action, "timeoutlength", "ends nothing: the program goes on after it, unless terminateontimeout is set");
+  }
+
   // Settings that seem to hold for what lies below, too.
   void CheckFailures(const PAction& action) {
+    const TProperty* output = action->ClassType().FindProperty("LogOutput");
+    if (output && !action->GetLogToVariable().empty() && !output->Get(*action).ToBool())
+      Warn("logtovariable", action, "logtovariable", "doesn't get what the program says: logoutput is off");
     const bool isTry = action->GetActionType() == TMwActionType::atTryAction,
                hasChildren = action->GetFirstExecutableChildAction() != nullptr;
     if (action->GetIgnoreFailure() && !action->GetCanIgnoreFailure() && !action->IsComment())
@@ -262,6 +281,24 @@ class TProjectCheck::TChecker {
       Add(action, {}, "No loop found.. the Exit Loop action must be inside a loop or iterator.");
     else if (type == atElseAction && outer != atSwitchAction && !HasDecisionBefore(*action))
       Add(action, {}, "Else: Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+  }
+
+  // The names of properties that an action wants of a property set.
+  void CheckSet(const PAction& action) {
+    auto user = dynamic_cast<TPropertySetBaseAction*>(action.get());
+    if (!user || !IsPlainName(user->PropertySetName)) return;
+    std::vector<std::string> names;
+    if (auto increment = dynamic_cast<const TMwPropertySetIncAction*>(user)) names = {increment->TheProperty};
+    if (auto assign = dynamic_cast<const TMwPropertySetSetValuesAction*>(user)) {
+      for (int i = 0; i < assign->ValuesToSet->Count(); ++i) names.push_back(assign->ValuesToSet->GetName(i));
+    }
+    for (const PProjectObject& object : FInstance->GetObjectList(TMwPropertySetObject::kCategory)) {
+      const auto set = Text::Same(object->GetName(), user->PropertySetName) ? Supports<IPropertySet>(object) : nullptr;
+      for (const std::string& name : set ? names : std::vector<std::string>()) {
+        if (IsPlainName(name) && !set->HasProperty(name))
+          Add(action, {}, "The property set \"" + object->GetName() + "\" has no property" + QuotedWithGuess(name, set->GetMemberNames()));
+      }
+    }
   }
 
   // From a timer or a service another folder may be meant than from a terminal.
@@ -300,6 +337,19 @@ class TProjectCheck::TChecker {
     return previous != nullptr;
   }
 
+  // In a condition, "%N%" is just a text with percent signs.
+  void CheckReferences(const PAction& action, const std::string& condition) {
+    if (condition.find("ExpandExpression") != condition.npos) return;
+    for (size_t start = condition.find('%'), end; start != condition.npos; start = end) {
+      end = condition.find('%', start + 1);
+      if (end == condition.npos) return;
+      const std::string name = condition.substr(start + 1, end - start - 1);
+      if (IsPlainName(name) && name.find(' ') == name.npos && IsVariable(*action, name))
+        return Warn("condition", action, {},
+                    "A condition doesn't expand %" + name + "%: variables stand in scripts by their names, " + name);
+    }
+  }
+
   // An editor asks after each change, and most scripts stay as they were.
   static std::string SyntaxErrorOf(TBuildScript& script) {
     static std::map<std::string, std::string> known;
@@ -335,6 +385,8 @@ class TProjectCheck::TChecker {
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
     for (const TProperty* property : TextsOf(object.ClassType())) {
       const std::string text = GetPropAsString(object, *property);
+      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0)
+        Warn("drive", action, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0]);
       const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
       if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
     }
@@ -360,6 +412,9 @@ class TProjectCheck::TChecker {
     } catch (const std::exception& e) {
       const std::string message = e.what(), start = "Variable\\Object \"";
       const size_t at = message.find(start), end = message.find("\" does not exist", at);
+      if (const size_t member = message.find("]: Property \""); member != message.npos && told.insert(text).second)
+        return Add(action, property,
+                   "holds an expression that has no value: " + message.substr(member + 3, message.find('!') - member - 3));
       if (at == message.npos || end == message.npos) return CheckForm(action, property, text, message, told);
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());

@@ -162,6 +162,7 @@ bool EditPath(IPageHost& host, std::string& path, const TPathEdit& settings) {
 void ChooseNewFiles(IPageHost& host, TPage& page, TControl& edit, const std::string& title) {
   TStrings chosen;
   chosen.Lines() = TUIFunctions::BrowseForFiles(host, page.Expand(edit.Text()), "All Files (*.*)|*.*", title);
+  for (std::string& file : chosen.Lines()) file = page.AsWritten(file);
   if (!chosen.Empty()) page.Change(edit, chosen.Count() == 1 ? chosen[0] : chosen.GetCommaText());
 }
 

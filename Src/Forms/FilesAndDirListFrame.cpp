@@ -34,13 +34,13 @@ void TFilesAndDirListFrame::AddEntry() {
   std::string entry;
   if (items[size_t(choice)].starts_with("File")) {
     if (FSetup.ManyFiles) {
-      for (const std::string& file : TUIFunctions::BrowseForFiles(Host(), {}, FSetup.Filter, "Select File")) Append(file, true);
+      for (const std::string& file : TUIFunctions::BrowseForFiles(Host(), {}, FSetup.Filter, "Select File")) Append(AsWritten(file), true);
     } else if (TUIFunctions::BrowseForFile(Host(), entry, FSetup.Filter, "Select File")) {
-      Append(entry, true);
+      Append(AsWritten(entry), true);
     }
   } else if (items[size_t(choice)] == "Folder...") {
     if (TUIFunctions::BrowseForDirectory(Host(), entry, "Select a folder"))
-      Append(TPathUtils::EnsureTrailingDelimiter(entry) + FSetup.FolderWildcard, false);
+      Append(AsWritten(TPathUtils::EnsureTrailingDelimiter(entry)) + FSetup.FolderWildcard, false);
   } else {
     entry = FSetup.OtherWildcard;
     if (Host().AskText("Other Filespec", "Filespec:", entry)) Append(entry, true);

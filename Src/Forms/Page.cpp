@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Classes/PropertyStore.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
@@ -414,7 +415,12 @@ void TPage::Browse(TControl& control, const TBrowse& way) {
   const bool chosen = way.Kind == TBrowse::Folder
                           ? TUIFunctions::BrowseForDirectory(Host(), name, way.Title)
                           : TUIFunctions::BrowseForFile(Host(), name, way.Filter, way.Title, way.Kind == TBrowse::Save);
-  if (chosen) Change(control, name + way.Behind);
+  if (chosen) Change(control, AsWritten(name) + way.Behind);
+}
+
+std::string TPage::AsWritten(const std::string& path) {
+  const std::string written = WithoutExpressions(path);
+  return Expand(written) == path ? written : path;  // elsewhere no text is an expression
 }
 
 // ---- Properties by name ----------------------------------------------------------------------------------------------------------------

@@ -131,6 +131,7 @@ class TPage {
   virtual TProblem Validate() { return {}; }
   virtual void Activated() {}                                                 // the page is shown, after a look at another one
   virtual std::string Expand(const std::string& text) { return text; }        // where a dialog begins
+  std::string AsWritten(const std::string& path);                             // one that was chosen: its percent signs are no variables
   virtual std::string ExpandToShow(const std::string& text) { return text; }  // with its passwords masked
 
  protected:

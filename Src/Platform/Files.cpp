@@ -15,15 +15,28 @@
 #include <set>
 #include <vector>
 
+#include "Platform/Place.h"
 #include "Platform/StopScope.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
 
+// Says it when a path leads to a drive or a share, of which there is none here; else empty.
+std::string MissingPlace(const std::string& path) {
+  const bool hasDrive =
+      path.size() > 1 && isalpha(static_cast<unsigned char>(path[0])) && path[1] == ':' && (path.size() == 2 || path[2] == '/');
+  if (hasDrive) return "There is no drive " + path.substr(0, 2) + " on this machine: name a folder instead of " + path;
+  if (!path.starts_with("//") || path.size() < 3 || path[2] == '/') return {};
+  const std::string share = path.substr(0, path.find('/', std::min(path.find('/', 2), path.size() - 1) + 1));
+  std::error_code none;
+  return std::filesystem::is_directory(share, none) ? "" : "There is no share " + share + ": mount it and name its folder";
+}
+
 template <class E>
 [[noreturn]] void Fail(const char* what, const std::string& path, int error = errno) {
-  throw E(what + (" file \"" + path) + "\". " + SystemMessage(error), error);
+  const std::string place = error == ENOENT ? MissingPlace(path) : "";
+  throw E(what + (" file \"" + path) + "\". " + (place.empty() ? SystemMessage(error) : place), error);
 }
 
 // Where everybody may make files, another user's link or file may lie in wait for what a mightier one writes. The system itself refuses to open such
@@ -242,6 +255,7 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
 }
 
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
+  CheckPlace(path);
   const int given = path == "/dev/stdout" ? STDOUT_FILENO : path == "/dev/stderr" ? STDERR_FILENO : -1;
   struct stat old {};
   const bool exists = stat(path.c_str(), &old) == 0;
@@ -356,6 +370,10 @@ bool CreateNewFile(const std::string& path, unsigned mode) {
   return true;
 }
 
+void CheckPlace(const std::string& path) {
+  if (const std::string place = MissingPlace(path); !place.empty()) throw EFCreateError(place, ENOENT);
+}
+
 bool CreateNewFileLike(const std::string& path, const std::string& other) {
   const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
   if (file < 0 && errno == EEXIST) return false;
@@ -366,6 +384,7 @@ bool CreateNewFileLike(const std::string& path, const std::string& other) {
 }
 
 void ForceDirectories(const std::string& path) {
+  CheckPlace(path);
   std::error_code error;
   std::filesystem::create_directories(path, error);
   std::error_code none;

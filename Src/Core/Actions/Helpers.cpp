@@ -1,5 +1,6 @@
 #include "Core/Actions/Helpers.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
@@ -35,9 +36,10 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  if (!action.TryExpandExpression(propertyName, value, path, failIfBlank)) return false;
-  path = TPathUtils::Native(path);
-  return true;
+  TExpandedText text = TExpandedText::Own(std::move(path));
+  const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
+  path = isExpanded ? NativePath(text) : std::move(text.Text);
+  return isExpanded;
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {

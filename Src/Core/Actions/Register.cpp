@@ -100,6 +100,10 @@ static const TActionTypeRow kActionTypes[] = {
 };
 
 void RegisterCoreActions() {
+  TMwFileSetFilterDate::DateBeside = [](IMwActionInternal& action, const std::string& value) {
+    auto* const own = dynamic_cast<TMwAction*>(&action);
+    return own ? own->ExpandPieces(value, false).Date : std::nullopt;
+  };
   static bool registered = false;
   if (std::exchange(registered, true)) return;
   RegisterActionTypes(kActionTypes, false);

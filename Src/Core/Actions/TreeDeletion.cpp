@@ -4,52 +4,50 @@
 
 namespace Brantex {
 
-// Where that is refused, what can't be deleted in the folder says so.
-static void MakeWritable(const std::string& folder) {
-  try {
-    FileOps::SetReadOnly(folder, false);
-  } catch (const EOSError&) {
-  }
-}
-
 bool IsRootFolder(const std::string& folder) { return FileOps::IsSame(folder, "/"); }
 
-void TTreeDeletion::DeleteContents(const std::string& folder) {
-  const std::string pattern = folder + (folder.ends_with('/') ? "*.*" : "/*.*");
-  for (const FileOps::TEntry& entry : FileOps::Find(pattern, FileOps::AllToDelete)) {
+void TTreeDeletion::DeleteContents(const FileOps::TOpenFolder& folder) {
+  for (const FileOps::TEntry& entry : folder.Entries()) {
     if (FAction.IsEnding()) throw EOSError(ECANCELED);
-    if (!entry.IsFolder || entry.IsLink) {
-      DeleteFile(entry.Path);
-      continue;
+    try {
+      entry.IsFolder ? DeleteBelow(folder, entry) : DeleteFile(folder, entry);
+    } catch (const EOSError& e) {
+      if (e.Code != ENOENT) throw;  // else somebody else was faster
     }
-    if (LogEach) FAction.LogInfo("Recursing directory " + entry.Path + "/*.*...");
-    if (ReadOnlyToo) MakeWritable(entry.Path);
-    DeleteContents(entry.Path);
-    if (LogEach) FAction.LogInfo("Removing directory " + entry.Path);
-    if (EnableDelay) FPause(100);
-    if (!DeleteFolder(entry.Path, 1000)) FPause(100);
   }
 }
 
-void TTreeDeletion::DeleteFile(const std::string& path) {
-  if (LogEach) FAction.LogInfo("Deleting " + path + "...");
+void TTreeDeletion::DeleteFile(const FileOps::TOpenFolder& folder, const FileOps::TEntry& file) {
+  if (LogEach) FAction.LogInfo("Deleting " + file.Path + "...");
   try {
-    FileOps::Delete(path, ReadOnlyToo);
+    folder.Delete(file.Name, ReadOnlyToo);
   } catch (const EOSError& e) {
-    if (e.Code != ENOENT) throw EFailedDeletion(path, e);  // somebody else was faster
+    throw EFailedDeletion(file.Path, e);
   }
+}
+
+void TTreeDeletion::DeleteBelow(const FileOps::TOpenFolder& parent, const FileOps::TEntry& folder) {
+  if (LogEach) FAction.LogInfo("Recursing directory " + folder.Path + "/*.*...");
+  DeleteContents(parent.Enter(folder.Name, ReadOnlyToo));
+  if (LogEach) FAction.LogInfo("Removing directory " + folder.Path);
+  if (EnableDelay) FPause(100);
+  if (!Remove([&] { parent.DeleteFolder(folder.Name); }, 1000)) FPause(100);
 }
 
 bool TTreeDeletion::DeleteFolder(const std::string& folder, int pauseMilliseconds) {
-  if (TryDeleteFolder(folder)) return true;
-  FAction.LogWarning(FLastError + " : Retrying..");
-  FPause(pauseMilliseconds);
-  return TryDeleteFolder(folder);
+  return Remove([&] { FileOps::DeleteFolder(folder); }, pauseMilliseconds);
 }
 
-bool TTreeDeletion::TryDeleteFolder(const std::string& folder) {
+bool TTreeDeletion::Remove(const TRemove& remove, int pauseMilliseconds) {
+  if (TryRemove(remove)) return true;
+  FAction.LogWarning(FLastError + " : Retrying..");
+  FPause(pauseMilliseconds);
+  return TryRemove(remove);
+}
+
+bool TTreeDeletion::TryRemove(const TRemove& remove) {
   try {
-    FileOps::DeleteFolder(folder);
+    remove();
   } catch (const EOSError& e) {
     FLastError = e.what();
     return e.Code == ENOENT;

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Base.h"
+#include "Core/Utils/OpenFolder.h"
 
 namespace Brantex {
 
@@ -9,7 +10,7 @@ class TTreeDeletion {
   TTreeDeletion(TMwAction& action, std::function<void(int milliseconds)> pause) : FAction(action), FPause(std::move(pause)) {}
 
   // The folder itself stays. Raises EFailedDeletion at the first file that can't be deleted. A folder that stays is only a warning.
-  void DeleteContents(const std::string& folder);
+  void DeleteContents(const FileOps::TOpenFolder& folder);
   // Tries again after the pause and says so. False when the folder is still there.
   bool DeleteFolder(const std::string& folder, int pauseMilliseconds);
   const std::string& LastError() const { return FLastError; }
@@ -19,8 +20,11 @@ class TTreeDeletion {
   bool EnableDelay = false;  // a short pause before each folder goes
 
  private:
-  void DeleteFile(const std::string& path);
-  bool TryDeleteFolder(const std::string& folder);
+  using TRemove = std::function<void()>;
+  void DeleteFile(const FileOps::TOpenFolder& folder, const FileOps::TEntry& file);
+  void DeleteBelow(const FileOps::TOpenFolder& parent, const FileOps::TEntry& folder);
+  bool Remove(const TRemove& remove, int pauseMilliseconds);
+  bool TryRemove(const TRemove& remove);
 
   TMwAction& FAction;
   std::function<void(int)> FPause;

@@ -302,6 +302,23 @@ TEST_F(TProjectTest, RunsAtTheSameTimeKeepEachOthersValues) {
   last->GetInfo().ActionClearPersistValues("B");
   end(*last);
   EXPECT_EQ(kept(), "22 2 ");
+
+  // Who has a lock reads them anew, but for those that this run has changed.
+  const auto one = open(), other = open();
+  const auto reread = [](TMwProject& project) {
+    project.GetInfo().RereadPersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
+    return project.GetVariables()->GetVariableValue("A").ToText() + project.GetVariables()->GetVariableValue("B").ToText();
+  };
+  for (const auto& [project, seen, next] : {std::tuple(one, "22", "3"), {other, "32", "4"}, {one, "42", "5"}, {other, "52", "6"}}) {
+    EXPECT_EQ(reread(*project), seen);
+    project->GetVariables()->GetVariable("A")->SetAsVariant(next);
+    end(*project);
+  }
+  one->GetVariables()->GetVariable("B")->SetAsVariant("own");
+  EXPECT_EQ(reread(*one), "6own");
+  one->GetInfo().HoldForThisRun(one->GetVariables()->GetVariable("B"));
+  end(*one);
+  EXPECT_EQ(kept(), "62 2 ");
 }
 
 TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {

@@ -81,6 +81,12 @@ std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName) {
   return form;
 }
 
+std::string GetProjectBreaks(const std::string& fileName) {
+  const std::optional<TProjectFileForm> form = FormOfProjectFile(fileName);
+  if (!form && !TPathUtils::FileExists(TPathUtils::Native(fileName))) return "\n";
+  return !form || form->HasMark || form->HasCR || GetProjectFileExtension(fileName) != ".cvp5" ? "\r\n" : "\n";
+}
+
 std::string ProjectFileToWrite(const std::string& fileName) {
   const std::string extension = GetProjectFileExtension(fileName);
   bool compressed;

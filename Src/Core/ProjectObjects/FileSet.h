@@ -11,6 +11,8 @@ CORVANE_ENUM(TFileSetSepType, "spCRLF", "spCR", "spLF", "spComma", "spSpace", "s
 enum class TFileSetQuoteType { qtDouble, qtSingle, qtNone };
 CORVANE_ENUM(TFileSetQuoteType, "qtDouble", "qtSingle", "qtNone")
 
+std::string SeparatorText(TFileSetSepType type);  // nothing for the last two types
+
 // A named selection of files, as actions, expressions and scripts use it. A set that parallel branches share is acquired first through the
 // project-object service.
 class IMwFileSet : public IProjectObject {
@@ -19,6 +21,13 @@ class IMwFileSet : public IProjectObject {
   virtual void RefreshFileSet(IMwActionInternal& action) = 0;
   virtual void Refresh() = 0;                                       // only walks, with the settings expanded last
   virtual const std::vector<std::string>& GetFileList() const = 0;  // full names
+  // Folders that could not be read when the files were looked for: what lies there is missing in the list.
+  virtual std::vector<std::string> GetUnreadable() const { return {}; }
+  // What an exclusion or a filter keeps out of the set in a folder that belongs to it; empty when there is nothing, and for a folder that a
+  // pattern names without wildcards: that one is meant whole.
+  virtual std::string FindLeftOut(const std::string& folder) const { return {}; }
+  // The folders that the settings name, the longest first: all files lie in one of them or below, and behind no link there.
+  virtual std::vector<std::string> GetTops() const { return {GetExpandedBaseDirectory()}; }
   int GetCount() const { return int(GetFileList().size()); }
   std::string GetFileName(int index) const { return index >= 0 && index < GetCount() ? GetFileList()[size_t(index)] : std::string(); }
   virtual int64_t GetTotalSize() const = 0;  // bytes

@@ -222,7 +222,11 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
       throw ETargetParameterException("Error : Setting Parameter [" + name + "] - [" + e.what() + "]");
     }
   }
-  parameters->AsNameSpace()->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(FCall.Project));
+  try {
+    parameters->AsNameSpace()->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(FCall.Project));
+  } catch (const std::exception& e) {
+    throw ETargetParameterException(std::string("Error : Resetting Parameters : [") + e.what() + "]");
+  }
 }
 
 void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params) {

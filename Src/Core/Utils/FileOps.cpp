@@ -7,6 +7,7 @@
 
 #include "Core/Utils/Masks.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -410,10 +411,12 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
 // ---- Folders and deletion --------------------------------------------------------------------------------------------------------------
 
 void MakeFolder(const std::string& path) {
+  CheckPlace(path);
   if (mkdir(path.c_str(), 0777) != 0) Fail();
 }
 
 void MakeFolderLike(const std::string& folder, const std::string& source) {
+  CheckPlace(folder);
   if (IsFolder(folder)) return;
   const std::string path = WithoutLastSeparator(folder), original = WithoutLastSeparator(source), parent = FolderOf(path);
   struct stat info {};

@@ -35,6 +35,11 @@ TEncoding EncodingForMore(const std::string& path, int file, off_t size, const s
   return Text::IsValidUtf8(end) ? TEncoding::UTF8 : TEncoding::ANSI;
 }
 
+bool EndsWithBreak(int file, off_t size, TEncoding encoding) {
+  const std::string end = encoding.Decode(ReadBlock(file, std::max<off_t>(size - 2, 0), 2));
+  return end.ends_with('\n') || end.ends_with('\r');
+}
+
 void AppendBytes(int file, off_t size, std::string_view bytes) {
   off_t end = size;
   while (!bytes.empty()) {
@@ -67,13 +72,46 @@ TTextFile TTextFile::Read(const std::string& path) {
   return file;
 }
 
+void TTextFile::TakeFormOf(const TTextFile& old) {
+  const bool isPoor = old.Encoding == TEncoding::ANSI && TEncoding::ANSI.Decode(TEncoding::ANSI.Encode(Text)) != Text;
+  Encoding = isPoor ? TEncoding::UTF8 : old.Encoding;
+  HasMark = old.HasMark;
+}
+
 void TTextFile::Write(const std::string& path, unsigned mode) const {
   if (!FHoldsAll) throw Exception("The file holds bytes that are no text in its encoding: they would be lost.");
   FileOps::CheckWritable(path);
   ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + Encoding.EncodeWhole(Text), mode);
 }
 
-void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding) {
+std::string TTextFile::BreakOf(const std::string& path) {
+  constexpr size_t kBlock = 1 << 16;
+  const TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  std::string bytes;
+  for (off_t from = 0; file.IsOpen(); from += kBlock) {
+    const std::string block = ReadBlock(file.Get(), from, kBlock);
+    bytes = bytes.substr(bytes.size() - std::min<size_t>(bytes.size(), 2)) + block;
+    const size_t end = bytes.find('\n');
+    if (end == bytes.npos && !block.empty()) continue;
+    if (end == bytes.npos) return {};
+    // In UTF-16 each of both signs has two bytes.
+    const bool hasReturn = end > 0 && (bytes[end - 1] == '\r' || (end > 1 && bytes[end - 1] == 0 && bytes[end - 2] == '\r'));
+    return hasReturn ? "\r\n" : "\n";
+  }
+  return {};
+}
+
+std::string WithBreaks(std::string_view text, std::string_view lineBreak) {
+  std::string out;
+  for (size_t start = 0, end; start < text.size(); start = end + 1) {
+    end = text.find('\n', start);
+    if (end == text.npos) return out.append(text.substr(start));
+    out.append(text.substr(start, end - start - (end > start && text[end - 1] == '\r'))).append(lineBreak);
+  }
+  return out;
+}
+
+void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding, const std::string& lineBreak) {
   FileOps::CheckWritable(path);
   const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC));
   if (!file.IsOpen()) FailToWrite(path);
@@ -82,7 +120,8 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
   const bool isEmpty = info.st_size == 0;
   if (!isEmpty) encoding = EncodingForMore(path, file.Get(), info.st_size, text);
   try {
-    AppendBytes(file.Get(), info.st_size, encoding.EncodeWhole((isEmpty ? "" : "\r\n") + text));
+    const bool isNewLine = isEmpty || EndsWithBreak(file.Get(), info.st_size, encoding);
+    AppendBytes(file.Get(), info.st_size, encoding.EncodeWhole((isNewLine ? "" : lineBreak) + text));
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }

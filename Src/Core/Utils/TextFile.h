@@ -14,9 +14,12 @@ class TTextFile {
   // Puts the text in the place of a file's content, see ReplaceFile. Raises before that for a read-only file, when the encoding lacks a
   // character of the text, and when the file that was read held bytes that it could not give back.
   void Write(const std::string& path, unsigned mode = 0666) const;
-  // Adds a text to a file that exists, on a new line and in the file's own encoding; an empty file gets the text alone, in the one given. A
-  // failure leaves the file as it was.
-  static void Append(const std::string& path, const std::string& text, TEncoding encoding);
+  // For a text that takes an old one's place: its encoding and mark, but UTF-8 where that encoding lacks a character of this text.
+  void TakeFormOf(const TTextFile& old);
+  // Adds a text to a file that exists, on a new line and in the file's own encoding; an empty file gets the text alone, in the one given. The break
+  // goes before the text when the last line has none. A failure leaves the file as it was.
+  static void Append(const std::string& path, const std::string& text, TEncoding encoding, const std::string& lineBreak);
+  static std::string BreakOf(const std::string& path);  // of its first line; empty when it has none or isn't there
 
   std::string Text;
   TEncoding Encoding = TEncoding::UTF16;
@@ -25,5 +28,7 @@ class TTextFile {
  private:
   bool FHoldsAll = true;
 };
+
+std::string WithBreaks(std::string_view text, std::string_view lineBreak);  // for each CR LF and LF
 
 }  // namespace Brantex

@@ -132,6 +132,8 @@ std::string PadString(std::string_view s, size_t length, bool before, char pad) 
   return before ? padding.append(s) : std::string(s) + padding;
 }
 
+std::string_view WithoutLastBreaks(std::string_view s) { return s.substr(0, s.find_last_not_of("\r\n") + 1); }
+
 bool DoesStringHaveWhitespace(std::string_view s) { return s.find_first_of("\t\n\r ") != kNone; }
 bool IsStringMultiline(std::string_view s) {
   size_t at = s.find('\n');

@@ -40,6 +40,7 @@ void EnsureLastCharNot(std::string& s, char c);   // removes every one
 void EnsureFirstCharNot(std::string& s, char c);  // removes every one, but the last of a text that has nothing else
 
 std::string PadString(std::string_view s, size_t length, bool before, char pad = ' ');
+std::string_view WithoutLastBreaks(std::string_view s);  // as a shell's $(…) gives what a program says
 bool DoesStringHaveWhitespace(std::string_view s);
 bool IsStringMultiline(std::string_view s);  // a line break at the very end doesn't count
 

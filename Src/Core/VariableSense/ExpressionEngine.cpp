@@ -155,8 +155,9 @@ TExpandedText TExpressionEngine::ExpandText(IVariable& variable, std::string tex
 }
 
 void TExpressionEngine::NoteUnclear(std::string_view reference) {
-  FWarnings.push_back({"unclear " + Text::Lower(FHolder), "The variable " + FHolder + " holds " + std::string(reference) +
-                                                              ", which names nothing: it stays as it is written."});
+  const std::string holder = FHolder.empty() ? "The text" : "The variable " + FHolder;
+  FWarnings.push_back({"unclear " + Text::Lower(FHolder),
+                       holder + " holds " + std::string(reference) + ", which names nothing: it stays as it is written."});
 }
 
 TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {

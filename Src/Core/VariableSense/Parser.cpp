@@ -55,7 +55,8 @@ bool TVariableSenseParser::MatchTopExpression(TExpandedText& out, size_t& end) {
     FUnknownEnd = 0;
   }
   if (FException.empty() && FErrors.Items().size() == errors) return goesOn;
-  if (FException.empty() && FEngine.GetOptions().IsHeldText) {
+  if ((FException.empty() && FEngine.GetOptions().IsHeldText) || FEngine.GetOptions().GoesOn) {
+    FException.clear();
     FErrors.DropFrom(errors);
     if (const size_t close = EndOfReference(FText, start); close > start) FEngine.NoteUnclear(FText.substr(start, close - start));
     out.CutTo(length);

@@ -181,7 +181,11 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
-  names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(instance.GetProject()));
+  try {
+    names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(instance.GetProject()));
+  } catch (const std::exception& e) {  // what a variable's type refuses
+    throw EExit(rcErrorSettingVariable, e.what());
+  }
 }
 
 // Says itself what goes wrong, so that the next one is still written.

@@ -1,11 +1,14 @@
 #include "Hosts/Copy/FileCopier.h"
 
+#include <fcntl.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <thread>
+
+#include "Platform/Files.h"
 
 namespace Brantex {
 namespace {
@@ -28,6 +31,31 @@ void Pause(int64_t milliseconds) {
   }
 }
 
+static std::string ReadSome(int file) {
+  std::string block(1 << 18, 0);
+  const ssize_t count = read(file, block.data(), block.size());
+  if (count < 0) throw EOSError(errno);
+  block.resize(size_t(count));
+  return block;
+}
+
+static void CheckCopy(const std::string& source, const std::string& target) {
+  const TFileHandle from = FileOps::OpenSource(source), to = FileOps::OpenSource(target);
+  struct stat before {
+  }, after{};
+  fstat(from.Get(), &before);
+  if (fdatasync(to.Get()) != 0) throw EOSError(errno);
+  posix_fadvise(to.Get(), 0, 0, POSIX_FADV_DONTNEED);  // from the disk, not from memory
+  bool isSame = true;
+  for (std::string block; isSame && !(block = ReadSome(from.Get())).empty();) {
+    CheckStopped();
+    isSame = block == ReadSome(to.Get());
+  }
+  fstat(from.Get(), &after);
+  const bool hasChanged = before.st_mtim.tv_sec != after.st_mtim.tv_sec || before.st_mtim.tv_nsec != after.st_mtim.tv_nsec;
+  if (!isSame && !hasChanged) throw EOSError("The copy is not like its source", EIO);
+}
+
 void TFileCopier::Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names) {
   if (Move || names.empty()) return;
   try {
@@ -35,6 +63,12 @@ void TFileCopier::Expect(const std::string& folder, const std::string& targetFol
     FCopies.Expect(folder, targetFolder, std::move(names));
   } catch (const EOSError&) {  // it comes again with each file
   }
+}
+
+void TFileCopier::ReplaceLink(const std::string& source, const std::string& target) {
+  const std::string copy = UnfinishedNameFor(target);
+  (Move ? FileOps::Move : FileOps::Copy)(source, copy, Transfer);
+  RenameFile(copy, target, true);
 }
 
 void TFileCopier::Copy(const std::string& source, const std::string& target) {
@@ -47,11 +81,13 @@ void TFileCopier::Copy(const std::string& source, const std::string& target) {
   bool isNew = false;
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);
-    if (!isNew) (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
+    if (!isNew && ReplaceLinks && FileOps::IsLink(target)) ReplaceLink(source, target);
+    else if (!isNew) (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
   } catch (const EOSError&) {
     CheckStopped();
     throw;
   }
+  if (Verify && !Move && !(FileOps::IsLink(source) && !FileOps::IsFile(source))) CheckCopy(source, target);
   if (KeepOwner && lchown(target.c_str(), info.st_uid, info.st_gid) != 0) throw EOSError(errno);
   if (!KeepReadOnly && !(isNew && !FCopies.IsReadOnly())) FileOps::SetReadOnly(target, false);
   if (!KeepTime) FileOps::SetLastWriteTime(target, Now());

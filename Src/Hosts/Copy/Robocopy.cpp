@@ -4,6 +4,7 @@
 
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 #include "Platform/Files.h"
 #include "Platform/Format.h"
 
@@ -64,9 +65,12 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   if (FSwitches.Names.size() < 2) throw EBadSwitch("A source folder and a destination folder are needed");
   FSource = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[0]);
   FTarget = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[1]);
-  FMasks.assign(FSwitches.Names.begin() + 2, FSwitches.Names.end());
-  for (const std::string& mask : FSwitches.Values("/IF")) FMasks.push_back(mask);
-  if (FMasks.empty()) FMasks = {"*"};
+  std::vector<std::string> masks(FSwitches.Names.begin() + 2, FSwitches.Names.end());
+  for (const std::string& mask : FSwitches.Values("/IF")) masks.push_back(mask);
+  if (masks.empty()) masks = {"*"};
+  for (const std::string& mask : masks) FMasks.emplace_back(mask, FSource, FTarget);
+  FExcludedFiles = TNamePattern::List(FSwitches.Values("/XF"), FSource, FTarget);
+  FExcludedFolders = TNamePattern::List(FSwitches.Values("/XD"), FSource, FTarget);
   FHasLimits = std::any_of(std::begin(kLimits), std::end(kLimits), [this](const char* name) { return Has(name); });
   CheckNumbers();
   SetCopyFlags();
@@ -100,6 +104,7 @@ void TRobocopy::SetCopyFlags() {
   FCopier.KeepOwner = flags.find('O') != flags.npos;
   FCopier.Move = Has("/MOV") || Has("/MOVE");
   FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true};
+  FCopier.ReplaceLinks = KeepsToTarget();
   const int64_t pause = TryStrToInt(FSwitches.Value("/IPG:")).value_or(0);
   if (pause <= 0) return;
   FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t size) mutable {
@@ -116,10 +121,10 @@ void TRobocopy::OpenLog() {
   if (!FLog) throw EOSError("Cannot open log file " + FLogPath + ": " + SystemMessage(errno), errno);
 }
 
-bool TRobocopy::IsMatch(const FileOps::TEntry& entry, const std::vector<std::string>& names) const {
-  return std::any_of(names.begin(), names.end(), [&](const std::string& name) {
-    return name.find('/') == name.npos ? TWildcard(name).Matches(entry.Name) : FileOps::IsSame(entry.Path, name);
-  });
+bool TRobocopy::IsMatch(const FileOps::TEntry& entry, const std::vector<TNamePattern>& names) const {
+  const std::string_view path = entry.Path;
+  const std::string_view below = path.substr(std::min(path.size(), (path.starts_with(FTarget) ? FTarget : FSource).size()));
+  return std::any_of(names.begin(), names.end(), [&](const TNamePattern& name) { return name.Matches(entry, below); });
 }
 
 bool TRobocopy::IsWithinLimits(const TFile& file) const {
@@ -165,6 +170,9 @@ bool TRobocopy::IsCopied(const std::string& kind) const {
 // ---- The work --------------------------------------------------------------------------------------------------------------------------
 
 int TRobocopy::Run() {
+  for (const std::string& folder : {FSource, FTarget}) {
+    if (const std::string hint = PathFaults::HintOfLetters(folder); !hint.empty()) Warn(hint);
+  }
   if (!FileOps::IsFolder(FSource)) {
     Print("ERROR : The source folder does not exist: " + FSource);
     return Fatal;
@@ -173,7 +181,10 @@ int TRobocopy::Run() {
     Print("ERROR : The source and the destination are the same folder: " + FSource);
     return Fatal;
   }
-  if (!Has("/NJH")) Print("Source : " + FSource + "\n  Dest : " + FTarget + "\n Files : " + Text::Join(FMasks, " ") + "\n");
+  std::string files;
+  for (const TNamePattern& mask : FMasks) files += " " + mask.Text();
+  if (!Has("/NJH")) Print("Source : " + FSource + "\n  Dest : " + FTarget + "\n Files :" + files + "\n");
+  WarnOfPlacesElsewhere();
   FileOps::TWalk walk{.Recurse = IsRecursive(), .Except = FTarget};
   walk.Unreadable = [this](const EOSError& e) { Fail("reading a folder", e); };
   walk.Skip = [this](const FileOps::TEntry& entry) { return SkipsFolder(entry); };
@@ -183,17 +194,38 @@ int TRobocopy::Run() {
     Fail("reading a folder", e);
   }
   if (Has("/MOVE") && !Has("/L")) RemoveMovedFolders();
+  WarnOfIdleExclusions();
   if (!Has("/NJS")) PrintSummary();
   return FResult;
 }
 
 bool TRobocopy::SkipsFolder(const FileOps::TEntry& entry) {
-  if (IsMovedAsLink(entry) || (Has("/XJ") && entry.IsLink) || IsMatch(entry, FSwitches.Values("/XD"))) return true;
-  if (!FileOps::IsFile(TargetOf(entry.Path))) return false;
+  if (IsMovedAsLink(entry) || (Has("/XJ") && entry.IsLink) || IsMatch(entry, FExcludedFolders)) return true;
+  const std::string target = TargetOf(entry.Path);
+  if (!FileOps::IsFile(target)) return !MayEnterTarget(target);
   ++FFolders.Mismatched;
   FResult |= Mismatched;
   PrintEntry("Mismatch", entry);
+  Warn("The target has a file where the source has a folder, which is not copied: delete or rename " + target);
   return true;
+}
+
+// Somebody who may write to the target could lead this copy to files of others by a link.
+bool TRobocopy::MayEnterTarget(const std::string& target) {
+  if (!KeepsToTarget() || !FileOps::IsLink(target)) return true;
+  struct stat link {
+  }, folder{};
+  const bool isKnown = lstat(target.c_str(), &link) == 0 && stat(FileOps::FolderOf(target).c_str(), &folder) == 0;
+  if (isKnown && (link.st_uid == 0 || link.st_uid == geteuid() || link.st_uid == folder.st_uid)) {
+    FLinked.push_back(target + "/");
+    return true;
+  }
+  Warn("Nothing is copied into " + target + ": it is a link, which belongs neither to this user nor to the owner of its folder");
+  return false;
+}
+
+bool TRobocopy::IsBehindLink(const std::string& target) const {
+  return std::any_of(FLinked.begin(), FLinked.end(), [&](const std::string& link) { return target.starts_with(link); });
 }
 
 void TRobocopy::CopyFolder(const std::string& folder) {
@@ -214,13 +246,24 @@ void TRobocopy::CopyFolder(const std::string& folder) {
     if ((entry.IsFolder && !IsMovedAsLink(entry)) || entry.IsSpecial || !IsSelected(entry) || (Has("/XJ") && entry.IsLink)) continue;
     TFile file{entry, TargetOf(entry.Path)};
     if (stat(entry.Path.c_str(), &file.Info) != 0 && lstat(entry.Path.c_str(), &file.Info) != 0) continue;  // it has gone meanwhile
-    file.Exists = !isNew && stat(file.Target.c_str(), &file.Old) == 0;
-    file.Kind = KindOf(file);
+    file.Exists = !isNew && lstat(file.Target.c_str(), &file.Old) == 0;
+    const bool isLink = file.Exists && S_ISLNK(file.Old.st_mode);
+    if (isLink) file.Exists = stat(file.Target.c_str(), &file.Old) == 0;
+    file.Kind = isLink && file.Exists && KeepsToTarget() && !S_ISDIR(file.Old.st_mode) ? "Changed" : KindOf(file);
     file.IsCopied = IsCopied(file.Kind) && IsWithinLimits(file);
     if (!file.Exists && !Has("/L") && file.IsCopied) names.push_back(entry.Name);
     files.push_back(std::move(file));
   }
   FCopier.Expect(folder, target, std::move(names));
+  try {
+    // What is moved is deleted here: no link must have taken the folder's place.
+    if (FCopier.Move && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
+      FFrom.emplace(FSource, std::string_view(folder).substr(FSource.size()));
+      FileOps::MakeFolderLike(target, folder);
+    }
+  } catch (const EOSError& e) {
+    return Fail("folder " + folder, e);
+  }
   for (const TFile& file : files) CopyFile(file);
   ++FFolders.Total;
   if (isNew && FileOps::IsFolder(target)) ++FFolders.Copied;
@@ -246,7 +289,7 @@ void TRobocopy::CopyFile(const TFile& file) {
 bool TRobocopy::TryCopy(const TFile& file) {
   for (int64_t attempt = 0;; ++attempt) {
     try {
-      FCopier.Copy(file.Entry.Path, file.Target);
+      FCopier.Copy(FFrom ? FFrom->PathOf(file.Entry.Name) : file.Entry.Path, file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
         if (!Has(change)) continue;
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));
@@ -264,31 +307,41 @@ bool TRobocopy::TryCopy(const TFile& file) {
 
 // What only the target has.
 void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present) {
-  if (Has("/XX") || !FileOps::IsFolder(target)) return;
+  if (Has("/XX") || !FileOps::IsFolder(target) || IsBehindLink(target)) return;
+  std::optional<FileOps::TOpenFolder> folder;
   const auto byName = [](const FileOps::TEntry& a, const FileOps::TEntry& b) { return a.Name < b.Name; };
-  for (const FileOps::TEntry& entry : FileOps::Find(target + "*", FileOps::Everything)) {
+  for (FileOps::TEntry& entry : FileOps::Find(target + "*", FileOps::Everything)) {
     if (std::binary_search(present.begin(), present.end(), entry, byName) || IsInUse(entry)) continue;
-    const bool isFolder = entry.IsFolder && !entry.IsLink;
-    const bool isSelected = isFolder ? IsRecursive() && !IsMatch(entry, FSwitches.Values("/XD")) : IsSelected(entry);
-    if (!isSelected && (isFolder || !Has("/X"))) continue;
-    ++(isFolder ? FFolders : FFiles).Extra;
+    if (entry.IsLink) entry.IsFolder = false;
+    const bool isSelected = entry.IsFolder ? IsRecursive() && !IsMatch(entry, FExcludedFolders) : IsSelected(entry);
+    if (!isSelected && (entry.IsFolder || !Has("/X"))) continue;
+    ++(entry.IsFolder ? FFolders : FFiles).Extra;
     FResult |= Extra;
-    PrintEntry(isFolder ? "Extra folder" : "Extra file", entry);
-    if (!isSelected || !Has("/MIR") || Has("/L")) continue;
+    PrintEntry(entry.IsFolder ? "Extra folder" : "Extra file", entry);
+    if (!isSelected || !FDeletes) continue;
     try {
-      Delete(entry);
+      if (!folder) folder.emplace(FTarget, std::string_view(target).substr(FTarget.size()));
+      Delete(*folder, entry);
     } catch (const EOSError& e) {
       Fail("deleting " + entry.Path, e);
     }
   }
 }
 
-void TRobocopy::Delete(const FileOps::TEntry& entry) {
+// False when something stays, since an exclusion names it or no mask does.
+bool TRobocopy::Delete(const FileOps::TOpenFolder& folder, const FileOps::TEntry& entry) {
   CheckStopped();
-  if (!entry.IsFolder || entry.IsLink) return FileOps::Delete(entry.Path, true);
-  FileOps::SetReadOnly(entry.Path, false);
-  for (const FileOps::TEntry& below : FileOps::Find(entry.Path + "/*", FileOps::AllToDelete)) Delete(below);
-  FileOps::DeleteFolder(entry.Path);
+  if (!entry.IsFolder) {
+    if (!IsSelected(entry) && !IsUnfinishedFile(entry.Name)) return false;
+    folder.Delete(entry.Name, true);
+    return FHasDeleted = true;
+  }
+  if (IsMatch(entry, FExcludedFolders)) return false;
+  const FileOps::TOpenFolder below = folder.Enter(entry.Name, true);
+  bool isEmpty = true;
+  for (const FileOps::TEntry& each : below.Entries()) isEmpty = Delete(below, each) && isEmpty;
+  if (isEmpty) folder.DeleteFolder(entry.Name);
+  return isEmpty;
 }
 
 // The source may lie in the destination, and the log too.
@@ -304,9 +357,39 @@ bool TRobocopy::IsInUse(const FileOps::TEntry& entry) const {
 void TRobocopy::RemoveMovedFolders() {
   for (auto folder = FVisited.rbegin(); folder != FVisited.rend(); ++folder) {
     try {
-      if (FileOps::Find(*folder + "*", FileOps::Everything).empty()) FileOps::DeleteFolder(*folder);
+      if (!FileOps::Find(*folder + "*", FileOps::Everything).empty()) continue;
+      if (*folder == FSource) {
+        FileOps::DeleteFolder(FSource);
+      } else {
+        const std::string path = folder->substr(0, folder->size() - 1), above = FileOps::FolderOf(path);
+        FileOps::TOpenFolder(FSource, std::string_view(above).substr(FSource.size())).DeleteFolder(FileOps::NameOf(path));
+      }
     } catch (const EOSError& e) {
       Fail("deleting " + *folder, e);
+    }
+  }
+}
+
+// What an exclusion was to protect must not go because it is written as on another machine.
+void TRobocopy::WarnOfPlacesElsewhere() {
+  FDeletes = Has("/MIR") && !Has("/L");
+  for (const auto* names : {&FExcludedFolders, &FExcludedFiles}) {
+    for (const TNamePattern& name : *names) {
+      if (!name.IsElsewhere()) continue;
+      if (Has("/MIR"))
+        Warn("Nothing is deleted, since this machine has no place that is called " + name.Text() + ", which is to be excluded");
+      else Warn("Nothing is excluded by " + name.Text() + ": this machine has no place of that name");
+      FDeletes = false;
+    }
+  }
+}
+
+// A name that is only sometimes there, such as Thumbs.db, tells nothing before something was deleted; a mask never does.
+void TRobocopy::WarnOfIdleExclusions() {
+  for (const auto* names : {&FExcludedFolders, &FExcludedFiles}) {
+    for (const TNamePattern& name : *names) {
+      if (name.IsElsewhere() || name.HasMet() || !(name.IsPlace() || (FHasDeleted && !FileOps::HasWildcards(name.Text())))) continue;
+      Warn("Nothing is excluded by " + name.Text() + ": neither the source nor the target has it");
     }
   }
 }

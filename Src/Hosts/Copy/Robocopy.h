@@ -2,7 +2,9 @@
 #include <cstdio>
 #include <memory>
 
+#include "Core/Utils/OpenFolder.h"
 #include "Hosts/Copy/FileCopier.h"
+#include "Hosts/Copy/NamePattern.h"
 #include "Hosts/Copy/Switches.h"
 
 namespace Brantex {
@@ -34,15 +36,21 @@ class TRobocopy {
   bool TryCopy(const TFile& file);
   bool SkipsFolder(const FileOps::TEntry& entry);
   void HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present);
-  void Delete(const FileOps::TEntry& entry);
+  bool Delete(const FileOps::TOpenFolder& folder, const FileOps::TEntry& entry);
   void RemoveMovedFolders();
+  bool MayEnterTarget(const std::string& target);
+  void WarnOfPlacesElsewhere();
+  void WarnOfIdleExclusions();
 
   bool Has(const char* name) const { return FSwitches.Has(name); }
   bool IsRecursive() const { return Has("/S") || Has("/E") || Has("/MIR"); }
   // What a link leads to lies elsewhere and stays there when the link is moved.
   bool IsMovedAsLink(const FileOps::TEntry& entry) const { return FCopier.Move && entry.IsLink && entry.IsFolder; }
-  bool IsMatch(const FileOps::TEntry& entry, const std::vector<std::string>& names) const;
-  bool IsSelected(const FileOps::TEntry& entry) const { return IsMatch(entry, FMasks) && !IsMatch(entry, FSwitches.Values("/XF")); }
+  // Whether it must not write through links in the target.
+  bool KeepsToTarget() const { return FCopier.Move || Has("/MIR"); }
+  bool IsBehindLink(const std::string& target) const;
+  bool IsMatch(const FileOps::TEntry& entry, const std::vector<TNamePattern>& names) const;
+  bool IsSelected(const FileOps::TEntry& entry) const { return IsMatch(entry, FMasks) && !IsMatch(entry, FExcludedFiles); }
   bool IsWithinLimits(const TFile& file) const;
   bool IsSameDeadLink(const TFile& file) const;
   std::string KindOf(const TFile& file) const;
@@ -54,11 +62,15 @@ class TRobocopy {
   void PrintEntry(const std::string& kind, const FileOps::TEntry& entry,
                   std::optional<int64_t> size = {});  // looks for a size that isn't told
   void PrintSummary();
+  void Warn(const std::string& text) { Print("WARNING : " + text); }
   void Fail(const std::string& what, const EOSError& error);
 
   TSwitches FSwitches;
   std::string FSource, FTarget;  // with a separator at the end
-  std::vector<std::string> FMasks;
+  std::vector<TNamePattern> FMasks, FExcludedFiles, FExcludedFolders;
+  std::vector<std::string> FLinked;           // folders of the target that are links to others
+  std::optional<FileOps::TOpenFolder> FFrom;  // the folder whose files are being moved
+  bool FDeletes = false, FHasDeleted = false;
   std::string FLogPath;
   std::unique_ptr<FILE, int (*)(FILE*)> FLog{nullptr, std::fclose};
   bool FHasLimits = false;  // of size, age or attributes

@@ -1,5 +1,6 @@
 #include "Hosts/Copy/Xcopy.h"
 
+#include "Core/Utils/OwnFiles.h"
 #include "Core/Utils/Path.h"
 #include "Hosts/Copy/FileCopier.h"
 #include "Hosts/Copy/Switches.h"
@@ -33,7 +34,8 @@ class TXcopy {
   std::vector<std::string> FExcluded;   // parts of paths
   TDateTime FChangedAfter;
   TFileCopier FCopier;
-  int FCopied = 0;
+  TOwnFiles FOwnFiles;
+  int FCopied = 0, FHidden = 0, FFailed = 0;
   bool FFound = false, FHasFailed = false;
 };
 
@@ -53,6 +55,7 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
     FChangedAfter = EncodeDateTime(year.ToInt(), month.ToInt(), day.ToInt());
   }
   FCopier.KeepReadOnly = Has("/K");
+  FCopier.Verify = Has("/V");
   FCopier.KeepOwner = Has("/O") || Has("/X");
   FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = Has("/R")};
 }
@@ -71,15 +74,24 @@ int TXcopy::Run() {
     std::puts(("File not found - " + FMask).c_str());
     FHasFailed = true;
   }
+  if (FHidden > 0)
+    std::puts(("WARNING : Left out, since their names begin with a dot: " + std::to_string(FHidden) + ". copyhiddenandsys takes them, too")
+                  .c_str());
+  if (FFailed > 0 && Has("/C")) std::puts(("WARNING : Errors that were ignored: " + std::to_string(FFailed)).c_str());
   if (!Has("/T")) std::puts((std::to_string(FCopied) + " File(s) copied").c_str());
   return FHasFailed ? kFailed : kDone;
 }
 
+// A text that only the way to the source holds means nothing in it.
 bool TXcopy::IsExcluded(const std::string& path) const {
   if (FExcluded.empty()) return false;
   const std::string whole = TPathUtils::ExpandRelativePath(path);
-  return std::any_of(FExcluded.begin(), FExcluded.end(),
-                     [&](const std::string& part) { return Text::Find(whole, TPathUtils::Native(part)) != whole.npos; });
+  const size_t below = whole.size() - std::min(whole.size(), path.size() - FSource.size());
+  return std::any_of(FExcluded.begin(), FExcluded.end(), [&](const std::string& line) {
+    const std::string part = TPathUtils::Native(line);
+    const size_t start = below - std::min(below, part.size() - 1);
+    return Text::Find(std::string_view(whole).substr(start), part) != whole.npos;
+  });
 }
 
 bool TXcopy::IsWanted(const std::string& path, const std::string& target) const {
@@ -98,12 +110,14 @@ bool TXcopy::IsWanted(const std::string& path, const std::string& target) const 
 bool TXcopy::CopyFolder(const std::string& folder) {
   const std::string target = FTarget + folder.substr(FSource.size());
   try {
-    const bool isEmpty = FileOps::Find(folder + "*", FileOps::Everything).empty();
-    if (!Has("/L") && (Has("/E") || (Has("/T") && !isEmpty))) FileOps::MakeFolderLike(target, folder);
+    if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty())))
+      FileOps::MakeFolderLike(target, folder);
     if (Has("/T")) return true;
     std::vector<std::string> names;
-    for (const FileOps::TEntry& entry : FileOps::Find(folder + FMask, Has("/H") ? FileOps::Hidden : FileOps::OnlyFiles)) {
-      if (entry.IsSpecial) continue;
+    for (const FileOps::TEntry& entry : FileOps::Find(folder + FMask, FileOps::Everything)) {
+      const bool isLeftOut = !Has("/H") && entry.Name.starts_with('.') && !IsExcluded(entry.Path);
+      if (isLeftOut && (!entry.IsFolder || Has("/S"))) ++FHidden;
+      if (entry.IsFolder || entry.IsSpecial || (!Has("/H") && entry.Name.starts_with('.'))) continue;
       FFound = true;
       if (IsWanted(entry.Path, target + entry.Name)) names.push_back(entry.Name);
     }
@@ -118,6 +132,11 @@ bool TXcopy::CopyFolder(const std::string& folder) {
 }
 
 bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
+  if (const std::string other = FOwnFiles.Take(target, path); !other.empty()) {
+    std::puts((path + " : was not copied, since " + other + " has the same name in the destination").c_str());
+    FHasFailed = true;
+    return true;
+  }
   if (!Has("/Q")) std::puts((Has("/F") ? path + " -> " + target : path).c_str());
   try {
     if (!Has("/L")) FCopier.Copy(path, target);
@@ -130,6 +149,7 @@ bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
 
 bool TXcopy::Fail(const std::string& path, const EOSError& error) {
   std::puts((path + " : " + error.what()).c_str());
+  ++FFailed;
   FHasFailed |= !Has("/C");
   return Has("/C");
 }

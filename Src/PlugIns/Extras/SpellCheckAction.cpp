@@ -1,5 +1,6 @@
 #include "PlugIns/Extras/SpellCheckAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Utils/FileInfo.h"
 #include "PlugIns/Extras/Speller.h"
@@ -136,7 +137,8 @@ void TMwSpellCheckAction::MergeIntoFile(const std::string& file, TWords unknown)
   if (FileOps::IsFile(file)) AddWords(words, TFileReader::LoadFromFile(file));
   words.merge(unknown);
   std::string lines;
-  for (const auto& [key, word] : words) lines += word + "\r\n";
+  const std::string lineBreak = BreaksFor(*this, file, {});
+  for (const auto& [key, word] : words) lines += word + lineBreak;
   TFileWriter::SaveToFile(file, lines, true, TEncoding::UTF8);
   LogSuccess("Added unknown words to file " + file);
 }

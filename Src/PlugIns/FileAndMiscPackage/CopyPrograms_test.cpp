@@ -78,6 +78,37 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir=a file");
 }
 
+TEST_F(TCopyProgramsTest, WhatAMirrorExcludesStaysInItsTarget) {
+  const std::string mirror = "tmwrobocopymirroraction sourcedir=src destdir=dst ";
+  const std::string cases[] = {"excludedirs=data/uploads",        "excludedirs=/data/uploads",
+                               "excludedirs=./data/uploads/",     "excludedirs=DATA\\\\Uploads",
+                               "excludedirs=\"logs, uploads\"",   "excludedirs=data/up*",
+                               "excludedirs=dst/data/uploads",    "excludedirs=%PROJECTDIR%/dst/data/uploads",
+                               "excludedirs=data/uploads/*",      "excludefiles=*.jpg",
+                               "excludefiles=data/uploads/*.jpg", "excludedirs=\"D:\\\\data\\\\uploads\""};
+  for (const std::string& exclusion : cases) {
+    WriteAll("dst/data/uploads/photo.jpg", "p");
+    WriteAll("dst/old/x", "x");
+    EXPECT_THAT(Log(mirror + exclusion), EndsWith("ok")) << exclusion;
+    EXPECT_TRUE(std::filesystem::exists("dst/data/uploads/photo.jpg")) << exclusion;
+    EXPECT_EQ(std::filesystem::exists("dst/old"), exclusion.find("D:") != exclusion.npos) << exclusion;
+  }
+  EXPECT_THAT(Log(mirror + "onlylistfiles=true excludedirs=\"data/uplaods\\nD:\\\\x\""),
+              AllOf(HasSubstr("\n? Nothing is deleted, since this machine has no place that is called D:/x"),
+                    HasSubstr("\n? Nothing is excluded by data/uplaods: neither")));
+}
+
+TEST_F(TCopyProgramsTest, AMirrorDoesNoHarmBehindALinkInItsTarget) {
+  WriteAll("far/other", "precious");
+  WriteAll("src/data/new", "n");
+  WriteAll("dst/x", "");
+  std::filesystem::create_directory_symlink("../far", "dst/data");
+  std::filesystem::create_symlink("../far/other", "dst/a.txt");
+  EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=src destdir=dst"), EndsWith("ok"));
+  EXPECT_EQ(Tree("far"), "new=n other=precious");
+  EXPECT_EQ(Tree("dst"), "a.txt=a data->../far empty/ sub dir/ sub dir/b ü.log=bb");
+}
+
 TEST_F(TCopyProgramsTest, AFolderMayHoldQuotes) {
   WriteAll("a\"b/f", "x");
   EXPECT_THAT(Log(R"(tmwrobocopycopyaction sourcedir=a\"b destdir=by\"robocopy)"), EndsWith("ok"));
@@ -139,6 +170,19 @@ TEST_F(TCopyProgramsTest, AJobFileHoldsFurtherSwitches) {
   EXPECT_THAT(ReadAll("log.txt"), HasSubstr("b ü.log"));
   EXPECT_EQ(Log("tmwrobocopyjobaction sourcedir=src destdir=dst"),
             "! Error : No Robocopy jobs have been specified. To run Robocopy without jobs, use the \"Robocopy\" action.\nfailed");
+}
+
+TEST_F(TCopyProgramsTest, XcopySaysWhatItLeavesOut) {
+  WriteAll("src/.env", "e");
+  WriteAll("src/.git/config", "c");
+  EXPECT_THAT(Log("tmwxcopyaction xcopymode=mdRecursive source=src destination=dst"),
+              AllOf(HasSubstr("? Left out, since their names begin with a dot: 2. copyhiddenandsys takes them, too\n"), EndsWith("ok")));
+  // A text that only the way to the source holds excludes nothing; a file may hold such texts.
+  WriteAll("blog/page", "p");
+  WriteAll("blog/a.log", "a");
+  WriteAll("texts", "log\n");
+  EXPECT_THAT(Log("tmwxcopyaction source=blog destination=out excludefiles=texts verify=true"), EndsWith("1 File(s) copied\nok"));
+  EXPECT_EQ(Tree("out"), "page=p");
 }
 
 // What a power cut leaves of a young copy: its name and its date.

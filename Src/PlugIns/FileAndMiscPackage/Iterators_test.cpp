@@ -107,7 +107,7 @@ TEST_F(TFileIteratorsTest, IniFilesGiveSectionsOrValues) {
                     echo = "\n  tmwwritetotextfileaction createifnotexists=true filename=out newcontent=<%N%|%V%>";
   Run(variables + "tinifileiterator inifilename=a.ini sectionsvar=N" + echo);
   Run(variables + "tinifileiterator inifilename=a.ini iteratormode=iiValues sectionname=one namevariable=N valuevariable=V" + echo);
-  EXPECT_EQ(ReadAll("out"), "<One|>\r\n<Two|>\r\n<key|a=b>\r\n<x|>");
+  EXPECT_EQ(ReadAll("out"), "<One|>\n<Two|>\n<key|a=b>\n<x|>");
   EXPECT_THAT(Run("tinifileiterator inifilename=a.ini"), HasSubstr("! Sections Variable not set\n"));
 }
 

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwCheckFileAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -18,10 +19,11 @@ bool TFileExistsAction::Execute() {
 }
 
 bool TFileExistsAction::CheckFileMask() {
-  std::string spec;
-  if (!TryExpandPath(*this, "FileMask", FileOrDirectory, spec, false)) {
+  TFileSpec expanded;
+  if (!TryExpandSpec(*this, "FileMask", FileOrDirectory, expanded, false)) {
     return FailWith(*this, {"Error expanding file mask: " + FileOrDirectory});
   }
+  const std::string& spec = expanded.Path;
   if (FileOps::IsFolder(spec)) {
     LogInfo("Treating [" + spec + "] as a directory.");
     return Answer(true, "Found directory " + Quoted(spec));
@@ -30,7 +32,7 @@ bool TFileExistsAction::CheckFileMask() {
   if (FileOps::IsFile(spec)) return Answer(true, "Found file " + Quoted(spec));
   std::vector<FileOps::TEntry> matches;
   try {
-    matches = FileOps::Find(TPathUtils::RemoveTrailingPathDelimiter(spec), FileOps::Everything);
+    matches = TFileSpec{TPathUtils::RemoveTrailingPathDelimiter(spec), expanded.IsName}.Find(FileOps::Everything);
   } catch (const EOSError& e) {
     LogWarning(e.what());  // for the user of this run there is nothing, but the reader of the log should know why
   }

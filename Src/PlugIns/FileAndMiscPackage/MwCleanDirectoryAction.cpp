@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwCleanDirectoryAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Actions/TreeDeletion.h"
 
@@ -9,6 +10,7 @@ bool TCleanDirectoryAction::Execute() {
   std::string folder;
   if (!TryExpandPath(*this, "Directory", Directory, folder)) return false;
   if (!FileOps::IsFolder(folder)) {
+    WarnOfLetters(*this, folder);
     SendMessage("Directory not found : " + folder, FailIfNoDirectory ? TStatusTag::Error : TStatusTag::Information);
     return !FailIfNoDirectory;
   }
@@ -18,7 +20,7 @@ bool TCleanDirectoryAction::Execute() {
   deletion.EnableDelay = EnableDelay;
   try {
     if (IsRootFolder(folder)) throw EOSError(EPERM);
-    deletion.DeleteContents(folder);
+    deletion.DeleteContents(FileOps::TOpenFolder(folder));
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to clean directory : " + folder, e.what()});
   }

@@ -1,7 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Core/Utils/FileOps.h"
 
 namespace Brantex {
@@ -23,12 +25,16 @@ void TCustomCopyFilesAction::SetRecurse(bool value) {
 
 bool TCustomCopyFilesAction::Execute() {
   FFilesAffected = 0;
-  std::string source, target;
-  if (!TryExpandPath(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
+  TFileSpec source;
+  std::string target;
+  if (!TryExpandSpec(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
     return false;
-  source = FileOps::Trim(source);
+  if (!source.IsName) source.Path = FileOps::Trim(source.Path);
   target = Text::Trim(target);
-  LogInfo(VerbTrans() + " files: " + source + " -> " + target);
+  FIntoFolder = FTargetIsDir || target.ends_with('/') || FileOps::IsFolder(target);
+  LogInfo(VerbTrans() + " files: " + source.Path + " -> " + target);
+  WarnOfLetters(*this, source.HasWildcards() ? FileOps::FolderOf(source.Path) : source.Path);
+  WarnOfLetters(*this, FTargetIsDir ? target : FileOps::FolderOf(target));
   if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);
   bool result = false;
   try {
@@ -51,37 +57,55 @@ void TCustomCopyFilesAction::LogSummary(bool result) {
   else if (FFilesAffected > 0) LogError(count + " before error occurred");
 }
 
-bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::string& target) {
-  if (FailIfZeroFiles && !FRecurse && FileOps::Find(spec, FileOps::Everything).empty()) {
-    Fail({"File not found " + Quoted(spec)});
+bool TCustomCopyFilesAction::CopyMoveAll(const TFileSpec& spec, const std::string& target) {
+  if (TakesFolders() && !spec.HasWildcards() && FileOps::IsFolder(spec.Path)) {
+    if (FIntoFolder || Force) return CopyWholeFolder(spec.Path, target);
+    Fail({Quoted(spec.Path) + " is a folder, and " + Quoted(target) + " is none: end it in \"/\""});
     return true;
   }
-  const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
+  if (FailIfZeroFiles && !FRecurse && spec.Find(FileOps::Everything).empty()) {
+    Fail({"File not found " + Quoted(spec.Path)});
+    return true;
+  }
+  const std::string top = FileOps::FolderOf(spec.Path);
   const std::string folder = TPathUtils::RemoveTrailingPathDelimiter(target);
   return FileOps::ForEachFolder(top, {.Recurse = FRecurse, .Except = folder}, [&](const std::string& from) {
-    return CopyMoveFolder(from + mask, FTargetIsDir ? TPathUtils::EnsureTrailingDelimiter(folder) + from.substr(top.size()) : target);
+    return CopyMoveFolder(spec.In(from), FIntoFolder ? TPathUtils::EnsureTrailingDelimiter(folder) + from.substr(top.size()) : target);
   });
 }
 
-bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
+// Into the target when that is a folder, else the target becomes the copy.
+bool TCustomCopyFilesAction::CopyWholeFolder(const std::string& source, const std::string& target) {
+  const std::string path = source.substr(0, source.find_last_not_of('/') + 1), top = path + "/";
+  const std::string copy = TPathUtils::EnsureTrailingDelimiter(target) + (FIntoFolder ? FileOps::NameOf(path) + "/" : "");
+  FIntoFolder = true;
+  return FileOps::ForEachFolder(top, {.Recurse = true, .Except = copy}, [&](const std::string& from) {
+    const std::string to = copy + from.substr(top.size());
+    FileOps::MakeFolderLike(to, from);
+    return CopyMoveFolder({from + "*"}, to);
+  });
+}
+
+bool TCustomCopyFilesAction::CopyMoveFolder(const TFileSpec& spec, const std::string& target) {
   const std::string folder = FileOps::FolderOf(target);
   std::vector<FileOps::TEntry> files;
-  for (FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
+  for (FileOps::TEntry& entry : spec.Find(FileOps::Everything)) {
     if (entry.IsFolder) continue;
-    if (entry.IsSpecial && FileOps::HasWildcards(spec)) LogWarning("Skipping " + entry.Path + " which is no file with a content");
+    if (entry.IsSpecial && spec.HasWildcards()) LogWarning("Skipping " + entry.Path + " which is no file with a content");
     else files.push_back(std::move(entry));
   }
   if (files.empty() || GetTerminated()) return !GetTerminated();
   if (Force && !folder.empty()) {
+    CheckPlace(folder);
     try {
-      FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec));
+      FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec.Path));
     } catch (const EOSError& e) {
       return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
     }
   }
-  if (FTargetIsDir) Expect(FileOps::FolderOf(spec), folder, files);
+  if (FIntoFolder) Expect(FileOps::FolderOf(spec.Path), folder, files);
   for (const FileOps::TEntry& entry : files) {
-    if (GetTerminated() || !ProcessFile(entry.Path, FTargetIsDir ? target + entry.Name : target)) return false;
+    if (GetTerminated() || !ProcessFile(entry.Path, FIntoFolder ? target + entry.Name : target)) return false;
   }
   return !GetTerminated();
 }

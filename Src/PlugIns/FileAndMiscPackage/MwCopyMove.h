@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
@@ -34,9 +35,10 @@ class TCustomCopyFilesAction : public TMwAction {
   bool LogFilesAffected = true;
 
  protected:
-  virtual std::string Verb() const = 0;       // "Copy"
-  virtual std::string VerbTrans() const = 0;  // "Copying"
-  virtual std::string VerbPast() const = 0;   // "Copied"
+  virtual std::string Verb() const = 0;                // "Copy"
+  virtual std::string VerbTrans() const = 0;           // "Copying"
+  virtual std::string VerbPast() const = 0;            // "Copied"
+  virtual bool TakesFolders() const { return false; }  // one that is named without wildcards
   virtual void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {}
   // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
   virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
@@ -45,8 +47,9 @@ class TCustomCopyFilesAction : public TMwAction {
   void ReportProgress(int64_t done, int64_t size);
 
  private:
-  bool CopyMoveAll(const std::string& spec, const std::string& target);
-  bool CopyMoveFolder(const std::string& spec, const std::string& target);
+  bool CopyMoveAll(const TFileSpec& spec, const std::string& target);
+  bool CopyWholeFolder(const std::string& source, const std::string& target);
+  bool CopyMoveFolder(const TFileSpec& spec, const std::string& target);
   bool ProcessFile(const std::string& source, const std::string& destination);
   bool Fail(std::initializer_list<std::string> errors);
   void CloseGroup();
@@ -54,6 +57,7 @@ class TCustomCopyFilesAction : public TMwAction {
 
   std::string FFileSpec, FProgressText;
   bool FTargetIsDir = false, FRecurse = false;
+  bool FIntoFolder = false;  // each file keeps its name in this run
   int FFilesAffected = 0, FProgress = 0;
   std::chrono::steady_clock::time_point FProgressShown;
 };
@@ -65,6 +69,7 @@ class TCopyFilesAction : public TCustomCopyFilesAction {
 
  protected:
   std::string Verb() const override { return "Copy"; }
+  bool TakesFolders() const override { return true; }
   std::string VerbTrans() const override { return "Copying"; }
   std::string VerbPast() const override { return "Copied"; }
   void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) override;

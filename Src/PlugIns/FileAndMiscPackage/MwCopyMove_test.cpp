@@ -50,7 +50,8 @@ TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
       {"filespec=src/a.txt target=", "! Target File Spec is empty\nfailed"},
       {"filespec=src/*.c target=out", "! File not found \"src/*.c\"\n! Failing because zero files copied\nfailed"},
       {"filespec=src/*.c target=out failifzerofiles=false", "\n0 files copied\nok"},
-      {"filespec=src/sub target=out", "\n! Failing because zero files copied\nfailed"},
+      {"filespec=src/sub target=out",
+       "! \"src/sub\" is a folder, and \"out\" is none: end it in \"/\"\n! Failing because zero files copied\nfailed"},
       {"filespec=src/a.txt target=src/a.txt", "! Win32 Error : Source and destination are the same file\nfailed"},
       {"filespec=src/*.txt target=src/a.txt/x force=true",
        "! Failed to create directory structure for directory \"src/a.txt/x/\". Not a directory\nfailed"},
@@ -69,6 +70,24 @@ TEST_F(TCopyMoveTest, ACopyIntoItsOwnSourceEndsAndPassesPipesBy) {
   mkfifo("src/sub/pipe.txt", 0600);
   EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=src/sub/out force=true recurse=true"), EndsWith("\n3 files copied\nok"));
   EXPECT_EQ(Tree("src/sub/out"), "a.txt=a b c.txt=b old.txt=old sub/ sub/ü\n.txt=u");
+}
+
+TEST_F(TCopyMoveTest, AFolderIsCopiedWholeAndAFolderTakesWhatIsCopiedToIt) {
+  std::filesystem::create_directory("src/sub/empty");
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/sub target=copy force=true"), EndsWith("\n2 files copied\nok"));
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/sub/ target=copy"), EndsWith("\n2 files copied\nok"));
+  EXPECT_EQ(Tree("copy"), "empty/ none.log= sub/ sub/empty/ sub/none.log= sub/ü\n.txt=u ü\n.txt=u");
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/a.txt target=copy/empty"), EndsWith("\n1 files copied\nok"));
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/a.txt target=new/ force=true"), EndsWith("\n1 files copied\nok"));
+  EXPECT_EQ(Tree("copy/empty") + Tree("new"), "a.txt=aa.txt=a");
+}
+
+TEST_F(TCopyMoveTest, ADriveOrAShareThatIsNotHereGetsNoCopy) {
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=\"D:\\Backup\" force=true"),
+              testing::AllOf(HasSubstr("There is no drive D:"), EndsWith("failed")));
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=//nas/daily force=true"),
+              testing::AllOf(HasSubstr("There is no share //nas/daily: mount it"), EndsWith("failed")));
+  EXPECT_FALSE(std::filesystem::exists("D:") || std::filesystem::exists("/nas"));
 }
 
 TEST_F(TCopyMoveTest, MovedFilesAreGoneFromTheirOldPlace) {

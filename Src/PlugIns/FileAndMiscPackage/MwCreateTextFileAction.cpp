@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCreateTextFileAction.h"
 
 #include "Platform/Files.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/TextFile.h"
 
 namespace Brantex {
@@ -22,6 +23,7 @@ bool TMwCreateTextFileAction::Execute() {
   }
   TTextFile file;
   if (!TryExpandExpression("File Contents", FileContents, file.Text, false)) return false;
+  file.Text = WithBreaks(file.Text, BreaksFor(*this, path, file.Text));
   file.Encoding = EncodingOf(Encoding);
   file.HasMark = WriteBOM;
   try {
@@ -51,7 +53,8 @@ const TClass& TMwCreateTextFileAction::Class() {
       .Published<&T::WriteBOM>("WriteBOM").Help("Whether it begins with a byte-order mark")
       .Section("Create Text File")
       .Published<&T::FileContents>("FileContents").Caption("File Contents")
-          .Help("This text will be written to the file.  Any variables used will be expanded.")
+          .Help("This text will be written to the file.  Any variables used will be expanded. It gets the line breaks of the file that it replaces; a new "
+                "file gets those of the project's own file, and LF when it begins with #!")
       .Published<&T::OverwriteExisting>("OverwriteExisting").Caption("Overwrite Existing File")
           .Help("Overwrite existing file if it already exists")
       .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("New Filename").Help("The location and name of the new file")

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwDeleteFilesAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Actions/TreeDeletion.h"
@@ -7,13 +8,14 @@
 namespace Brantex {
 
 bool TDeleteFilesAction::Execute() {
-  std::string spec;
+  TFileSpec spec;
   try {
-    spec = FileOps::Trim(TPathUtils::Native(ExpandExpression(FileSpec, true)));
+    spec = ExpandSpec(*this, FileSpec);
+    if (!spec.IsName) spec.Path = FileOps::Trim(spec.Path);
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to delete file: ", std::string("Error: ") + e.what()});
   }
-  if (spec.empty()) return !FailIfNoFile;
+  if (spec.Path.empty()) return !FailIfNoFile;
   int count = 0;
   bool result = DeleteMatching(spec, count);
   if (count == 0 && FailIfNoFile) return FailWith(*this, {"Failing because 0 files deleted."});
@@ -21,21 +23,30 @@ bool TDeleteFilesAction::Execute() {
   return result;
 }
 
-bool TDeleteFilesAction::DeleteMatching(const std::string& spec, int& count) {
-  const std::string folder = FileOps::FolderOf(spec);
-  if (folder.empty() || IsRootFolder(folder)) return FailWith(*this, {"Unable to delete files: " + spec, "File spec must include a path"});
-  LogInfo("Deleting files matching filespec: " + spec);
+bool TDeleteFilesAction::DeleteMatching(const TFileSpec& spec, int& count) {
+  const std::string folder = FileOps::FolderOf(spec.Path);
+  if (folder.empty() || IsRootFolder(folder))
+    return FailWith(*this, {"Unable to delete files: " + spec.Path, "File spec must include a path"});
+  LogInfo("Deleting files matching filespec: " + spec.Path);
   std::vector<FileOps::TEntry> files;
   try {
-    files = FileOps::Find(spec, FileOps::Hidden);
+    files = spec.Find(FileOps::Hidden);
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }
+  if (files.empty()) WarnOfLetters(*this, spec.HasWildcards() ? folder : spec.Path);
+  if (!DeleteHidden && !spec.IsName && FileOps::NameOf(spec.Path) == "*") LeaveHidden(files);
   for (const FileOps::TEntry& file : files) {
     if (IsStopSignalled() || !DeleteFile(file.Path)) return false;
     ++count;
   }
   return true;
+}
+
+// Whoever writes "*" means what a list shows; "*.*", as projects from Windows have it, takes all.
+void TDeleteFilesAction::LeaveHidden(std::vector<FileOps::TEntry>& files) {
+  const size_t count = std::erase_if(files, [](const FileOps::TEntry& file) { return file.Name.starts_with('.'); });
+  if (count > 0) LogInfo("Hidden files that stay: " + std::to_string(count) + ". The switch for hidden files takes them, too");
 }
 
 bool TDeleteFilesAction::DeleteFile(const std::string& path) {
@@ -64,7 +75,8 @@ const TClass& TDeleteFilesAction::Class() {
           .Help("A file or a mask, always with its folder: /srv/log/*.log or ./*.tmp. A bare name is refused")
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only files")
           .Help("Force deletion of files marked as Read Only")
-      .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden files").Help("Force deletion of files marked as Hidden")
+      .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden files")
+          .Help("Whether the mask * alone takes files whose names begin with a dot, too. Every other mask takes them always")
       .Published<&T::FailIfNoFile>("FailIfNoFile").Caption("Fail if no file")
           .Help("Whether it is a failure when there is nothing to delete")
       .Published<&T::LogFilesDeleted>("LogFilesDeleted").Caption("Log deleted files").Help("Log each file that is actually deleted");

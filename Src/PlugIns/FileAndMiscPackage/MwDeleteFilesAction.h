@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 
 namespace Brantex {
 
@@ -13,12 +14,13 @@ class TDeleteFilesAction : public TMwAction {
 
   std::string FileSpec;
   bool DeleteReadOnly = false;
-  bool DeleteHidden = false;  // of no effect: hidden files are deleted like any other
+  bool DeleteHidden = false;  // also by the mask "*" alone; other masks always take them
   bool FailIfNoFile = true;
   bool LogFilesDeleted = false;
 
  private:
-  bool DeleteMatching(const std::string& spec, int& count);
+  bool DeleteMatching(const TFileSpec& spec, int& count);
+  void LeaveHidden(std::vector<FileOps::TEntry>& files);
   bool DeleteFile(const std::string& path);
 };
 

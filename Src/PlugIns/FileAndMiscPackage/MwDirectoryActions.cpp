@@ -1,7 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwDirectoryActions.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Actions/TreeDeletion.h"
 
@@ -24,11 +26,13 @@ bool TCreateDirectoryAction::Execute() {
   std::string folder;
   try {
     folder = TPathUtils::Native(ExpandExpression(FileOrDirectory, true));
-    if (Text::IsBlank(folder)) return true;
+    if (Text::IsBlank(folder)) return FailWith(*this, {"The name of the directory is empty: " + FileOrDirectory});
     if (FileOps::IsFolder(folder)) {
       LogSuccess("Directory already exists: " + folder);
       return true;
     }
+    CheckPlace(folder);
+    WarnOfLetters(*this, folder);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error creating directory: " + folder, e.what()});
   }
@@ -67,6 +71,7 @@ bool TDeleteDirectoryAction::Execute() {
   try {
     folder = TPathUtils::Native(ExpandExpression(FileOrDirectory, true));
     if (!FileOps::IsFolder(folder)) {
+      WarnOfLetters(*this, folder);
       LogSuccess("Delete directory not necessary because directory does not exist: " + folder);
       return !FailIfNoDirectory;
     }
@@ -87,7 +92,9 @@ void TDeleteDirectoryAction::DeleteDirectory(const std::string& folder) {
   deletion.LogEach = LogDeletedFiles;
   deletion.EnableDelay = EnableDelay;
   if (DeleteReadOnly) FileOps::SetReadOnly(folder, false);
-  if (DeleteTree && !FileOps::IsLink(folder)) deletion.DeleteContents(folder);
+  const std::string path = folder.substr(0, folder.find_last_not_of('/') + 1);
+  if (DeleteTree && !FileOps::IsLink(folder))
+    deletion.DeleteContents(FileOps::TOpenFolder(FileOps::FolderOf(path)).Enter(FileOps::NameOf(path)));  // a link may stand there by now
   if (EnableDelay) Sleep(100);
   if (!deletion.DeleteFolder(folder, 1500)) throw Exception("Error deleting directory : [" + deletion.LastError() + "] ");
 }

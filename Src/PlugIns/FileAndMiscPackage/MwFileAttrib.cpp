@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwFileAttrib.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 
@@ -30,14 +31,15 @@ bool TSetFileAttributesAction::ExecuteFileSet() {
 }
 
 bool TSetFileAttributesAction::ExecuteFileSpec() {
-  std::string spec;
+  TFileSpec spec;
   try {
-    spec = TPathUtils::Native(StripQuotes(ExpandExpression(FileSpec, true)));
+    spec = ExpandSpec(*this, FileSpec);
+    if (!spec.IsName) spec.Path = StripQuotes(spec.Path);
   } catch (const Exception& e) {
     return FailWith(*this, {std::string("Error processing File Spec: ") + e.what()});
   }
-  if (spec.empty()) return FailWith(*this, {"No file spec was specified."});
-  LogInfo("File spec: " + spec);
+  if (spec.Path.empty()) return FailWith(*this, {"No file spec was specified."});
+  LogInfo("File spec: " + spec.Path);
   bool found = false;
   const bool changed = InGroup([&] {
     ForEachEntry(*this, spec, FileOps::Everything, {.Recurse = Recurse}, [&](const FileOps::TEntry& entry) {

@@ -1,5 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwFileIterator.h"
 
+#include "Core/Utils/PathFaults.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
@@ -29,9 +31,9 @@ void TFileIterator::SetIncludeRelativePath(bool value) {
 // ---- The sequence ----------------------------------------------------------------------------------------------------------------------
 
 bool TFileIterator::BeforeFirstIteration() {
-  std::string spec;
+  TFileSpec spec;
   try {
-    spec = TPathUtils::Native(ExpandExpression(FileSpec, true));
+    spec = ExpandSpec(*this, FileSpec);
   } catch (const Exception& e) {
     throw EIteratorException("Error Setting File Spec : " + e.Message());
   }
@@ -51,10 +53,12 @@ bool TFileIterator::BeforeFirstIteration() {
   return true;
 }
 
-bool TFileIterator::FindFiles(const std::string& spec) {
+bool TFileIterator::FindFiles(const TFileSpec& spec) {
   LogInfo("Searching for Files...");
   FFiles.clear();
-  const std::string name = FileOps::NameOf(spec), extension = name.substr(std::min(name.rfind('.'), name.size()));
+  const std::string name = FileOps::NameOf(spec.Path), extension = name.substr(std::min(name.rfind('.'), name.size()));
+  if (FRecurse && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
+    throw EIteratorException("Error while searching for files : " + FileSpec + " begins in the root folder: a variable in it is empty");
   const FileOps::TIncluded included = Included();
   FileOps::TWalk walk;
   walk.Recurse = FRecurse;

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {
@@ -44,7 +45,7 @@ class TFileIterator : public TMwBaseIterator {
   void AfterLastIteration() override;
 
  private:
-  bool FindFiles(const std::string& spec);
+  bool FindFiles(const TFileSpec& spec);
   bool IsWanted(const FileOps::TEntry& entry, const std::string& extension) const;
   FileOps::TIncluded Included() const;
   std::vector<std::string> ReadFileSet(bool refresh);

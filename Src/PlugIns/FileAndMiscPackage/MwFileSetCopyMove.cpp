@@ -1,7 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwFileSetCopyMove.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {
@@ -14,6 +16,8 @@ struct ECopyMoveError : Exception {
 
 bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FBytesDone = FProgress = 0;
+  FOwnFiles = {};
+  FLeft.clear();
   FCopies.emplace();
   TFinally closing([this] { FCopies.reset(); });
   if (RefreshBefore) {
@@ -23,8 +27,10 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FTotalSize = fileSet.GetTotalSize();
   std::string destination;
   if (!TryExpandPath(*this, "Destination Folder", DestinationFolder, destination)) return false;
+  WarnOfLetters(*this, destination);
   const std::string base = TPathUtils::EnsureTrailingDelimiter(fileSet.GetExpandedBaseDirectory());
   try {
+    CheckPlace(destination);
     ProcessFiles(fileSet.GetFileList(), base, TPathUtils::EnsureTrailingDelimiter(destination));
   } catch (const ECopyMoveError& e) {
     return FailWith(*this, {e.what()});
@@ -32,6 +38,9 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
     return FailWith(*this, {std::string("An error occurred : ") + e.what()});
   }
   if (GetTerminated()) return false;
+  if (const auto unreadable = fileSet.GetUnreadable(); !unreadable.empty())
+    FLeft.push_back("Folders that could not be read, so that their files are missing: " + Text::Join(unreadable, ", "));
+  if (!FLeft.empty()) return FailWith(*this, {Text::Join(FLeft, "\r\n")});
   LogSuccess(std::string("Finished ") + (Move ? "Moving" : "Copying") + " files in FileSet " + FileSetName);
   return true;
 }
@@ -40,9 +49,11 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
                                             const std::string& destination) {
   StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
   TFinally closing([this] { EndMessageGroup(); });
+  const std::string passedOver = TargetInside(base, destination);
   for (size_t i = 0; i < files.size(); ++i) {
     const std::string& file = files[i];
     if (GetTerminated()) return;
+    if (!passedOver.empty() && file.starts_with(passedOver)) continue;
     if (FCopies->IsWritten(file) || FileOps::IsFile(file) || FileOps::IsLink(file)) {
       DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
     } else if (FailIfFileNotFound) {
@@ -51,6 +62,13 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
       LogWarning("Skipping file not found : " + file);
     }
   }
+}
+
+// As the files name it: an archive in the folder that it keeps must not take itself in. Empty when it lies elsewhere.
+std::string TMwFileSetCopyMoveAction::TargetInside(const std::string& base, const std::string& destination) {
+  const std::string top = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(base)),
+                    target = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(destination));
+  return target.size() > top.size() && target.starts_with(top) ? base + target.substr(top.size()) : std::string();
 }
 
 std::string TMwFileSetCopyMoveAction::TargetOf(const std::string& file, const std::string& base, const std::string& destination) {
@@ -65,6 +83,10 @@ std::string TMwFileSetCopyMoveAction::TargetOf(const std::string& file, const st
 // Copies or moves the first of the files that are left.
 void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> files, const std::string& target) {
   const std::string &source = files[0], folder = FileOps::FolderOf(source), targetFolder = FileOps::FolderOf(target);
+  if (const std::string other = FOwnFiles.Take(target, source); !other.empty() && OverwriteMode != owIgnore) {
+    FLeft.push_back(source + " stays where it is, since " + other + " has the same name in " + targetFolder);
+    return LogWarning(FLeft.back());
+  }
   int64_t size = Move ? FileOps::SizeOf(source) : 0;
   StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
   if (Move || !FCopies->IsBetween(folder, targetFolder)) {

@@ -2,6 +2,7 @@
 #include <span>
 
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/Utils/OwnFiles.h"
 #include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
@@ -30,6 +31,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
 
  private:
   void ProcessFiles(const std::vector<std::string>& files, const std::string& base, const std::string& destination);
+  static std::string TargetInside(const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
   void DoFileOperation(std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder);
@@ -37,6 +39,8 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   bool IsSkipped(const std::string& target);
   void ReportProgress(int64_t done);
 
+  TOwnFiles FOwnFiles;
+  std::vector<std::string> FLeft;  // what stays behind, for which the action fails in the end
   int64_t FTotalSize = 0, FBytesDone = 0;
   int FProgress = 0;
   std::string FProgressText;

@@ -73,6 +73,21 @@ TEST_F(TFileSetCopyMoveTest, LinksToFoldersAreCopiedAndNothingOntoItself) {
   EXPECT_EQ(ReadAll("src/a.txt"), "a");
 }
 
+TEST_F(TFileSetCopyMoveTest, OfTwoFilesWithOneNameTheSecondStays) {
+  WriteAll("src/anna/bill.txt", "anna");
+  WriteAll("src/bert/bill.txt", "bert");
+  EXPECT_THAT(Process("recreatehierarchy=false move=true overwritemode=owOverwrite"),
+              testing::AllOf(HasSubstr("src/bert/bill.txt stays where it is, since src/anna/bill.txt has the same name in out/"),
+                             EndsWith("failed")));
+  EXPECT_EQ(Tree("out"), "a.txt=a bill.txt=anna ü b.txt=b");
+  EXPECT_EQ(ReadAll("src/bert/bill.txt"), "bert");
+}
+
+TEST_F(TFileSetCopyMoveTest, AnArchiveInItsOwnFolderTakesNotItselfIn) {
+  for (int night = 0; night < 3; ++night) EXPECT_THAT(Process("overwritemode=owOverwrite", "src/archive"), EndsWith("ok"));
+  EXPECT_EQ(Tree("src/archive"), "a.txt=a sub/ sub/ü b.txt=b");
+}
+
 TEST_F(TFileSetCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"owFail", "! Error : Destination file out/a.txt already exists.\nfailed", "old!"},

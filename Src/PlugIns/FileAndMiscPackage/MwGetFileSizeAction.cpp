@@ -1,5 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwGetFileSizeAction.h"
 
+#include "Core/Actions/FileSpec.h"
+
 #include "Platform/Format.h"
 
 namespace Brantex {
@@ -38,13 +40,13 @@ bool TMwGetFileSizeAction::MeasureFileSet(TTotal& total) {
 
 bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
   if (FileName.empty()) return FailWith(*this, {"Error - File name is blank"});
-  std::string spec;
-  if (!TryExpandPath(*this, "Filename", FileName, spec)) return false;
-  const bool isFolder = spec.ends_with('/');
+  TFileSpec spec;
+  if (!TryExpandSpec(*this, "Filename", FileName, spec)) return false;
+  const bool isFolder = spec.Path.ends_with('/');
   const FileOps::TWalk walk{
       .Recurse = isFolder, .Included = FileOps::Folders, .Unreadable = [this](const EOSError& e) { LogWarning(e.what()); }};
   try {
-    ForEachEntry(*this, isFolder ? spec + "*" : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
+    ForEachEntry(*this, isFolder ? TFileSpec{spec.Path + "*"} : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
       total.Bytes += FileOps::SizeOf(entry.Path);
       ++total.Files;
       return true;
@@ -52,7 +54,7 @@ bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }
-  LogInfo("Source : " + spec);
+  LogInfo("Source : " + spec.Path);
   return true;
 }
 

@@ -41,8 +41,13 @@ bool TMwMutexAction::Execute() {
     FNotifier = std::make_shared<TMutexNotifier>(Self<TMwMutexAction>());
     ProjectRunnerMessageService().SubScribe(FNotifier, TProjectCompletedMessage::MsgID);
   }
-  const PProject project = GetProject();
-  project->GetInfo().RereadPersistentVariables(project->GetCryptoAlgorithm(), *project->GetVariables());
+  try {
+    const PProject project = GetProject();
+    project->GetInfo().RereadPersistentVariables(project->GetCryptoAlgorithm(), *project->GetVariables());
+  } catch (const std::exception& e) {
+    Release();
+    throw EFailAction(e.what());
+  }
   if (!GetFirstExecutableChildAction()) Release();
   return true;
 }

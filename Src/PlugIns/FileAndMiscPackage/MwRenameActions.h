@@ -12,6 +12,9 @@ class TMwMoveDirectoryAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + Directory + " -> " + DestinationDirectory + "]"; }
 
   std::string Directory, DestinationDirectory;
+
+ private:
+  void MoveToOtherDisk(const std::string& source, const std::string& target);
 };
 
 // Gives a folder a new name, or a file a new name or path on the same disk.

@@ -1,7 +1,10 @@
 #include "PlugIns/FileAndMiscPackage/MwReplaceVariablesAction.h"
 
+#include "Core/Actions/ActionLog.h"
+#include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/AntiRecursion.h"
 
 namespace Brantex {
 
@@ -13,7 +16,10 @@ bool TMwReplaceVariablesAction::Execute() {
     std::optional<TFileTurn> turn;
     std::string path;
     if (!ReadSource(text, path, turn)) return false;
+    const std::string lineBreak = SourceType == rfFile ? TTextFile::BreakOf(path) : "";
+    const bool hasOneBreak = !lineBreak.empty() && WithBreaks(text.Text, lineBreak) == text.Text;
     text.Text = Expand(text.Text);
+    if (hasOneBreak) text.Text = WithBreaks(text.Text, lineBreak);  // values may bring others with them
     if (WriteToLog) {
       LogInfo("Contents with Replaced Variables:");
       LogInfo(text.Text);
@@ -64,12 +70,29 @@ bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, s
 }
 
 std::string TMwReplaceVariablesAction::Expand(const std::string& text) {
+  if (!FailOnVariableErrors) return ExpandWhatCanBe(text);
   try {
     return TExpressionExpander::ExpandExpressionWithOptions({IgnoreDollarExpressions, IgnorePercentExpressions}, GetProject(),
                                                             GetVariableNameSpace(), text, FailOnVariableErrors);
   } catch (const Exception& e) {
     throw EVariableException("Could not expand variables: " + e.Message());
   }
+}
+
+// A template may hold signs that mean nothing here, such as "100%": what follows them is filled in all the same.
+std::string TMwReplaceVariablesAction::ExpandWhatCanBe(const std::string& text) {
+  if (!TExpressionEngine::HasExpression(text)) return text;
+  const PProject project = GetProject();
+  TVariableAntiRecursion guard;
+  TExpressionEngine engine(GetVariableNameSpace(),
+                           [&](std::string_view name) { return project ? project->FindExpressionObject(name) : TVariant(); }, guard,
+                           {.IgnoreDollarExpressions = IgnoreDollarExpressions,
+                            .IgnorePercentExpressions = IgnorePercentExpressions,
+                            .KeepWhatFails = true,
+                            .GoesOn = true});
+  std::string expanded = engine.Expand(text, false).Text;
+  for (const TExpandedText::TWarning& warning : engine.TakeWarnings()) ActionLog().WarnOnce(warning.Kind, warning.Text);
+  return expanded;
 }
 
 bool TMwReplaceVariablesAction::WriteResult(const TTextFile& text, std::string path) {
@@ -115,7 +138,7 @@ const TClass& TMwReplaceVariablesAction::Class() {
       .Published<&T::DestFile>("DestFile").Names<TFileName>().Help("The file that gets the result")
       .Published<&T::DestVariable>("DestVariable").Help("The variable that gets the result")
       .Published<&T::FailOnVariableErrors>("FailOnVariableErrors")
-          .Help("Whether an unknown name or a lone % is a failure; otherwise nothing that stands behind it is replaced")
+          .Help("Whether an unknown name or a lone % is a failure; otherwise it stays as it is written, and the log warns")
       .Published<&T::WriteToLog>("WriteToLog").Help("Whether the log shows the result")
       .Published<&T::IgnoreDollarExpressions>("IgnoreDollarExpressions").Help("Whether $(...) stays as it is")
       .Published<&T::IgnorePercentExpressions>("IgnorePercentExpressions").Help("Whether %...% stays as it is");

@@ -32,6 +32,7 @@ class TMwReplaceVariablesAction : public TMwAction {
   bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
   bool ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn);
   std::string Expand(const std::string& text);
+  std::string ExpandWhatCanBe(const std::string& text);
   bool WriteResult(const TTextFile& text, std::string path);
 };
 

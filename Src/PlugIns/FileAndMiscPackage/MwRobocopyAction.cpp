@@ -1,5 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwRobocopyAction.h"
 
+#include "Core/Utils/PathFaults.h"
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
@@ -42,6 +44,8 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
 bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value) {
   std::string folder;
   if (!TryExpandExpression(name, value, folder, true)) return false;
+  if (PathFaults::IsLostInRoot(value, TPathUtils::Native(folder)))
+    return FailWith(*this, {std::string(name) + " " + value + " has become the root folder: a variable in it is empty"});
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
   if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
   builder.AddArgument({}, folder, qtAutoDouble);
@@ -158,6 +162,7 @@ bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, 
     if (!TryExpandExpression(what + names.Get(i), names.Get(i), name, false)) return false;
     if (areFolders) name = TPathUtils::RemoveTrailingPathDelimiter(name);
     if (name.empty()) continue;
+    if (name.starts_with('/')) name = "/." + name;  // no switch
     if (std::exchange(isFirst, false) && *option) builder.AddArgument(option, {}, qtNone);
     builder.AddArgument({}, name, qtAutoDouble);
   }
@@ -186,7 +191,10 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   addNumber(ExcludeLargeFiles, "/MAX:", MaxFileSizeBytes);
   addNumber(ExcludeSmallFiles, "/MIN:", MinFileSizeBytes);
   auto addAge = [&](bool isOn, const char* name, bool useDays, uint32_t days, TDateTime date) {
-    if (isOn) builder.AddArgument(name, useDays ? std::to_string(days) : FormatDateTime("yyyymmdd", date), qtNone);
+    if (!isOn) return;
+    const bool hasDate = date.Value != 0, countsDays = useDays || (!hasDate && days > 0);
+    if (!hasDate && days == 0) ActionLog().WarnOnce(name, std::string("An age limit has neither days nor a date: ") + name);
+    builder.AddArgument(name, countsDays ? std::to_string(days) : FormatDateTime("yyyymmdd", date), qtNone);
   };
   addAge(ExcludeOldFiles, "/MAXAGE:", UseMaxAgeDays, MaxAgeDays, MaxAgeDate);
   addAge(ExcludeNewFiles, "/MINAGE:", UseMinAgeDays, MinAgeDays, MinAgeDate);
@@ -213,9 +221,14 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::IncludeFiles>("IncludeFiles").Help("Which files, one pattern in each line; empty: all")
       .Published<&T::ExcludeFilesAttrib>("ExcludeFilesAttrib").Help("Files with these attributes are passed over")
       .Published<&T::ExcludeJunctionPoints>("ExcludeJunctionPoints").Help("Whether links to folders are passed over")
-      .Published<&T::ExcludeFiles>("ExcludeFiles").Help("Files to pass over, one pattern in each line")
-      .Published<&T::ExcludeDirs>("ExcludeDirs").Help("Folders to pass over, one in each line")
-      .Published<&T::ExcludeTaggedChanged>("ExcludeTaggedChanged").Help("Whether changed files are passed over")
+      .Published<&T::ExcludeFiles>("ExcludeFiles")
+          .Help("Files to pass over, one in each line: a name or mask (*.tmp) wherever they lie, or the way to them below the source and the target (data/*.db). "
+                "In the target they are not deleted either")
+      .Published<&T::ExcludeDirs>("ExcludeDirs")
+          .Help("Folders to pass over with all that is in them, one in each line: a name or mask (cache) wherever they lie, or the way to them below the source "
+                "and the target (data/uploads). In the target they are not deleted either")
+      .Published<&T::ExcludeTaggedChanged>("ExcludeTaggedChanged")
+          .Help("Whether files are passed over that have the same date as in the target and another size. Newer and older ones are copied all the same")
       .Published<&T::ExcludeTaggedNewer>("ExcludeTaggedNewer").Help("Whether files are passed over that are newer than those of the target")
       .Published<&T::ExcludeTaggedOlder>("ExcludeTaggedOlder").Help("Whether files are passed over that are older than those of the target")
       .Published<&T::ExcludeTaggedExtra>("ExcludeTaggedExtra").Help("Whether files that only the target has are left alone")
@@ -227,7 +240,7 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::ExcludeOldFiles>("ExcludeOldFiles").Help("Whether files are passed over that were changed long ago")
       .Published<&T::MaxAgeDays>("MaxAgeDays").Help("The greatest age in days")
       .Published<&T::MaxAgeDate>("MaxAgeDate").Help("The earliest date of the change")
-      .Published<&T::UseMaxAgeDays>("UseMaxAgeDays").Help("Whether the limit is an age and not a date")
+      .Published<&T::UseMaxAgeDays>("UseMaxAgeDays").Help("Whether the limit is an age and not a date; so it is, too, when there is no date")
       .Published<&T::ExcludeNewFiles>("ExcludeNewFiles").Help("Whether files are passed over that were changed lately")
       .Published<&T::MinAgeDays>("MinAgeDays").Help("The smallest age in days")
       .Published<&T::MinAgeDate>("MinAgeDate").Help("The latest date of the change")

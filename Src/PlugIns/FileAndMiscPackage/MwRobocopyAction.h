@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "PlugIns/FileAndMiscPackage/CopyProgram.h"
 
 namespace Brantex {
 
@@ -34,6 +35,7 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
   std::string GetExecutable() override;
   std::string GetStartingDir(const std::string& exe) override { return {}; }
   bool GetCommandLine(TCommandLine& builder) override;
+  void OnStdOutData(TMwProcess&, const std::string& text) override { LogCopyProgram(*this, text); }
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
 

@@ -16,8 +16,9 @@ bool TMwTextGetLineAction::Execute() {
   std::string text;
   if (!ReadList(text)) return false;
   if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
-  if (ExpandVars && !TryExpandExpression("Source Text", std::string(text), text, true)) return false;
+  if (GetExpandVars() && !TryExpandExpression("Source Text", std::string(text), text, true)) return false;
   const std::string separator = Separator();
+  if (LineSepType == TMwLineSep::tlsCRLF) text = Text::Join(Text::SplitLines(text, true), separator);  // any line break counts
   text = StrEnsureLast(text, separator);
   int index = LineToGet == TMwLine::tlIndex ? LineIndex : 0;
   if (LineToGet == TMwLine::tlLast) index = StrCountSubStr(text, separator) - 1;
@@ -80,14 +81,14 @@ const TClass& TMwTextGetLineAction::Class() {
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The text file, with UseFile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
-      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables")
-          .Help("Whether variables in the text are replaced, also in the text of a file: switch it off for files that others write")
+      .Published<&T::GetExpandVars, &T::SetExpandVars>("ExpandVars").Caption("Expand Variables")
+          .Help("Whether variables in the text are replaced. A file's text is only expanded where this is switched on: not for files that others write")
       .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the line")
       .Published<&T::LineToGet>("LineToGet").Caption("Line To Get").Help("The first item, the last one, or the one that LineIndex says")
       .Published<&T::LineIndex>("LineIndex").Caption("Line Index")
           .Help("For tlIndex: which item, 0 is the first. An empty or missing one is a failure")
       .Published<&T::LineSepType>("LineSepType").Caption("Seperator Type")
-          .Help("What parts the items: line breaks, tabs or the character in CustomLineSepChar")
+          .Help("What parts the items: line breaks, tabs or the character in CustomLineSepChar. tlsCRLF means every kind of line break")
       .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Seperator Char")
           .Help("What parts the items with tlsCustom");
   return info;

@@ -20,8 +20,12 @@ class TMwTextGetLineAction : public TMwAction {
   const std::string& GetCustomLineSepChar() const { return FCustomLineSepChar; }
   void SetCustomLineSepChar(const std::string& value) { FCustomLineSepChar = Text::SubString(value, 1, 1); }
 
+  // Who names a file and says nothing else doesn't mean that its text may read variables.
+  bool GetExpandVars() const { return FExpandVars.value_or(!UseFile); }
+  void SetExpandVars(bool value) { FExpandVars = value; }
+
   std::string FileName, SourceText;
-  bool UseFile = false, ExpandVars = true;
+  bool UseFile = false;
   TMwLine LineToGet = TMwLine::tlFirst;
   int LineIndex = 0;  // from 0
   TVariableName OutVariable;
@@ -32,6 +36,7 @@ class TMwTextGetLineAction : public TMwAction {
   std::string Separator() const;
   std::string PositionText() const;
   std::string FCustomLineSepChar = ",";
+  std::optional<bool> FExpandVars;
 };
 
 }  // namespace Brantex

@@ -46,6 +46,8 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
   const auto mustWrite = [&] { return !newPath.empty() || FReplaced > 0 || DoReplaceVariables; };
   const TFileTurn turn(*this, target);
   TTextFile file = TTextFile::Read(path);
+  std::optional<TTextFile> old;
+  if (MatchRegularExpression && FileOps::IsFile(target)) old = target == path ? file : TTextFile::Read(target);
   if (DoReplaceVariables) file.Text = ExpandExpression(file.Text, true);
   if (DoReplaceText && !ExpandTexts()) return false;
   if (DoReplaceText && !MatchRegularExpression && !ReplaceInLines(file.Text)) return false;
@@ -54,6 +56,7 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
     if (!ReplaceMatches(file.Text)) return false;
     file.Encoding = TEncoding::UTF8;
     file.HasMark = WriteBOM;
+    if (old) file.TakeFormOf(*old);
     if (mustWrite()) file.Write(target);
   }
   if (DoReplaceVariables) LogInfo("Variables replaced in file : " + path);
@@ -182,7 +185,7 @@ const TClass& TTextReplaceAction::Class() {
       .Published<&T::FailOnFewReplacements>("FailOnFewReplacements").Help("Whether too few replacements are a failure")
       .Published<&T::FailMinimumCount>("FailMinimumCount").Help("How many there must be")
       .Published<&T::WriteBOM>("WriteBOM")
-          .Help("With a regular expression: whether the file then begins with a byte-order mark, which scripts can't have")
+          .Help("With a regular expression: whether a new file begins with a byte-order mark. One that is there keeps what it has")
       .Section("Replace Options")
       .Published<&T::DoReplaceVariables>("DoReplaceVariables").Caption("Replace Variables?")
           .Help("Whether variables in the file are replaced by their values")

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwTouchFile.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -21,7 +22,11 @@ void TTouchFilesAction::ChooseDateTime() {
     DateTime = Now();
   } else if (!VariableName.empty()) {
     const TVariant value = GetVariableValue(VariableName);
-    if (value.Type() == TVarType::Date) DateTime = value.ToDateTime();
+    try {
+      DateTime = value.Type() == TVarType::Date ? value.ToDateTime() : StrToDateTime(value.ToText());
+    } catch (const EConvertError& e) {
+      throw EFailAction("Variable " + VariableName + " holds no date: " + e.Message());
+    }
   }
 }
 
@@ -31,7 +36,7 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
   LogInfo("Using FileSet: " + FileSetName);
   if (LogFilesAffected) StartMessageGroup("Files changed", TMessageGroupType::gtMessages);
   for (const std::string& file : *files) {
-    if (!IsStopSignalled()) TouchMatching(file, FileOps::FindByName);
+    if (!IsStopSignalled()) TouchMatching({file, true});
   }
   CloseGroup();
   if (IsStopSignalled()) return false;
@@ -40,22 +45,22 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
 }
 
 bool TTouchFilesAction::TouchAllOfSpec() {
-  std::string spec;
+  TFileSpec spec;
   try {
-    spec = TPathUtils::Native(ExpandExpression(FileSpec, true));
+    spec = ExpandSpec(*this, FileSpec);
   } catch (const Exception& e) {
     return FailWith(*this, {e.what()});
   }
-  if (spec.empty()) return FailWith(*this, {"File spec is blank"});
-  LogInfo("Touching " + spec + " using Date/Time: " + DateTimeToStr(DateTime));
+  if (spec.Path.empty()) return FailWith(*this, {"File spec is blank"});
+  LogInfo("Touching " + spec.Path + " using Date/Time: " + DateTimeToStr(DateTime));
   if (LogFilesAffected) StartMessageGroup("Files Touched", TMessageGroupType::gtMessages);
-  const bool result = TouchMatching(spec, FileOps::Find);
+  const bool result = TouchMatching(spec);
   CloseGroup();
   LogSuccess("Processed " + std::to_string(FFileCount) + (result ? " file(s)" : " file(s) before error occurred"));
   return result;
 }
 
-bool TTouchFilesAction::TouchMatching(const std::string& spec, decltype(FileOps::Find)& find) {
+bool TTouchFilesAction::TouchMatching(const TFileSpec& spec) {
   const auto included = TouchOperation == toFiles ? FileOps::Hidden : TouchOperation == toDirs ? FileOps::Folders : FileOps::Everything;
   const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Folders};
   std::string current;
@@ -68,7 +73,7 @@ bool TTouchFilesAction::TouchMatching(const std::string& spec, decltype(FileOps:
     return true;
   };
   try {
-    return ForEachEntry(*this, spec, included, walk, touch, find);
+    return ForEachEntry(*this, spec, included, walk, touch);
   } catch (const EOSError& e) {
     CloseGroup();
     if (!current.empty()) LogError("Error touching file: " + current);

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 
 namespace Brantex {
 
@@ -32,7 +33,7 @@ class TTouchFilesAction : public TMwAction {
   void ChooseDateTime();
   bool TouchAllOfFileSet();
   bool TouchAllOfSpec();
-  bool TouchMatching(const std::string& spec, decltype(FileOps::Find)& find);
+  bool TouchMatching(const TFileSpec& spec);
   void Touch(const std::string& path);
   void CloseGroup();
 

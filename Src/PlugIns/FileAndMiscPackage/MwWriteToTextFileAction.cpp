@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwWriteToTextFileAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Utils/TextFile.h"
 
@@ -12,6 +13,7 @@ bool TMwWriteToTextFileAction::Execute() {
   if (!TryExpandPath(*this, "File location", FileName, path)) return false;
   if (ExpandVariables && !TryExpandExpression("Content", NewContent, content, false)) return false;
   if (content.empty()) {
+    if (WriteToPosition == toOverwrite && FileOps::IsFile(path)) LogInfo("The old text stays in " + path);
     SendMessage("Nothing to write", IgnoreNoContent ? TStatusTag::Warning : TStatusTag::Error);
     return IgnoreNoContent;
   }
@@ -21,14 +23,12 @@ bool TMwWriteToTextFileAction::Execute() {
     if (!CreateIfNotExists) return FailWith(*this, {"ERROR - File doesn't exist: " + path});
     LogInfo("New file will be created because it currently does not exist");
   }
+  content = WithBreaks(content, BreaksFor(*this, path, content));
   try {
-    if (!exists || WriteToPosition == toOverwrite) {
-      Create(path, content);
-    } else if (WriteToPosition == toEnd) {
-      TTextFile::Append(path, content, EncodingOf(Encoding));
-    } else {
-      Prepend(path, content);
-    }
+    if (!exists) Create(path, content);
+    else if (WriteToPosition == toOverwrite) Overwrite(path, content);
+    else if (WriteToPosition == toEnd) TTextFile::Append(path, content, EncodingOf(GetEncoding()), BreaksFor(*this, path, {}));
+    else Prepend(path, content);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error writing to text file:", e.what()});
   }
@@ -40,20 +40,27 @@ bool TMwWriteToTextFileAction::Execute() {
 void TMwWriteToTextFileAction::Create(const std::string& path, const std::string& content) const {
   TTextFile file;
   file.Text = content;
-  file.Encoding = EncodingOf(Encoding);
-  file.HasMark = WriteBOM;
+  file.Encoding = EncodingOf(GetEncoding());
+  file.HasMark = GetWriteBOM();
+  file.Write(path);
+}
+
+void TMwWriteToTextFileAction::Overwrite(const std::string& path, const std::string& content) const {
+  if (FEncoding) return Create(path, content);
+  TTextFile file;
+  file.Text = content;
+  file.TakeFormOf(TTextFile::Read(path));
   file.Write(path);
 }
 
 void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::string& content) const try {
   TTextFile file = TTextFile::Read(path);
   if (file.Text.empty() && !file.HasMark) {
-    file.Encoding = EncodingOf(Encoding);
-    file.HasMark = true;
-    file.Text = content;
-  } else {
-    file.Text = file.Text.empty() ? content : content + "\r\n" + file.Text;
+    file.Encoding = EncodingOf(GetEncoding());
+    file.HasMark = FEncoding.has_value();
   }
+  const std::string lineBreak = content.ends_with('\n') || file.Text.empty() ? "" : BreaksFor(*this, path, content);
+  file.Text = content + lineBreak + file.Text;
   file.Write(path);
 } catch (const EOSError& e) {
   throw Exception(std::string("Could not open target file for writing : ") + e.what());
@@ -73,11 +80,12 @@ const TClass& TMwWriteToTextFileAction::Class() {
       .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
       .Published<&T::IgnoreNoContent>("IgnoreNoContent").Help("Whether an empty text is no failure")
       .Published<&T::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")
-      .Published<&T::Encoding>("Encoding").Help("The encoding of a new file")
-      .Published<&T::WriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark")
+      .Published<&T::GetEncoding, &T::SetEncoding>("Encoding")
+          .Help("The encoding of a new file, and of one that is overwritten. Where the project has none, a new file gets UTF-8, and an old one keeps its own")
+      .Published<&T::GetWriteBOM, &T::SetWriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark")
       .Section("Write to Text File")
       .Published<&T::NewContent>("NewContent").Caption("New content")
-          .Help("This text will be written to the file.  Any variables used will be expanded.")
+          .Help("This text will be written to the file.  Any variables used will be expanded. It gets the line breaks that the file has; a new file gets those of the project's own file, and LF when it begins with #!")
       .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing")
           .Help("Whether a missing file is made; its folder must be there")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")

@@ -16,22 +16,29 @@ class TMwWriteToTextFileAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileName + "]"; }
 
   // How older projects say it.
-  bool GetUnicode() const { return Encoding == TEncodingType::UTF16; }
+  bool GetUnicode() const { return FEncoding == TEncodingType::UTF16; }
   void SetUnicode(bool value) {
-    if (value) Encoding = TEncodingType::UTF16;
+    if (value) FEncoding = TEncodingType::UTF16;
   }
+
+  // Of a new file; an old one keeps its own, unless it is overwritten and the project names one. Where it names none, all programs here can read it.
+  TEncodingType GetEncoding() const { return FEncoding.value_or(TEncodingType::UTF8); }
+  void SetEncoding(TEncodingType value) { FEncoding = value; }
+  bool GetWriteBOM() const { return FWriteBOM.value_or(FEncoding.has_value()); }
+  void SetWriteBOM(bool value) { FWriteBOM = value; }
 
   std::string FileName, NewContent;
   bool ExpandVariables = true, IgnoreNoContent = true;
   TMwWriteToPos WriteToPosition = TMwWriteToPos::toEnd;
   bool CreateIfNotExists = false;
-  // Of a new file; an old one keeps its own.
-  TEncodingType Encoding = TEncodingType::ANSI;
-  bool WriteBOM = true;
 
  private:
   void Create(const std::string& path, const std::string& content) const;
+  void Overwrite(const std::string& path, const std::string& content) const;
   void Prepend(const std::string& path, const std::string& content) const;
+
+  std::optional<TEncodingType> FEncoding;
+  std::optional<bool> FWriteBOM;
 };
 
 }  // namespace Brantex

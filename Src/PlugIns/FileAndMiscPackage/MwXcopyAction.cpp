@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
 
 namespace Brantex {
@@ -62,12 +63,23 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
+// A file that is to be copied is no list of texts.
+bool TMwXCopyAction::IsInSource(const std::string& file) {
+  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandExpression(Source, false)));
+  const std::string folder = FileOps::IsFolder(source) ? TPathUtils::EnsureTrailingDelimiter(source) : FileOps::FolderOf(source);
+  return TPathUtils::ExpandRelativePath(file).starts_with(folder);
+}
+
 bool TMwXCopyAction::AddExcludeFile(TCommandLine& builder) {
   std::string lines;
   for (int i = 0; i < ExcludeFiles->Count(); ++i) {
     std::string text;
     if (!TryExpandExpression("Excluded file " + std::to_string(i), ExcludeFiles->Get(i), text, false)) return false;
     if (!text.empty()) lines += text + "\n";
+    if (const std::string file = TPathUtils::Native(text); FileOps::IsFile(file) && !IsInSource(file)) {
+      LogInfo("Reading excluded texts from " + file);
+      for (const std::string& line : Text::SplitLines(TTextFile::Read(file).Text)) lines += line.empty() ? "" : line + "\n";
+    }
   }
   if (lines.empty()) return true;
   if (FileOps::HasWildcards(lines)) {
@@ -106,7 +118,8 @@ const TClass& TMwXCopyAction::Class() {
       .Summary("Copies files and folders, choosing them by date and attributes.")
       .Published<&T::Source>("Source").Help("What to copy, perhaps with wildcards")
       .Published<&T::Destination>("Destination").Help("Where to")
-      .Published<&T::ExcludeFiles>("ExcludeFiles").Help("Texts, one in each line; a file whose path holds one of them is passed over")
+      .Published<&T::ExcludeFiles>("ExcludeFiles")
+          .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also name a file with such texts")
       .Published<&T::XCopyMode>("XCopyMode")
           .Help("mdNormal: the files of the folder; mdRecursive: those below too; mdTest: only lists them; mdDirStructure: makes only "
                 "the folders")
@@ -115,7 +128,7 @@ const TClass& TMwXCopyAction::Class() {
       .Published<&T::OnlyArchiveFiles>("OnlyArchiveFiles").Help("Has no effect here: every file has the archive attribute").NoEffect()
       .Published<&T::TurnOffArchiveBit>("TurnOffArchiveBit")
           .Help("Has no effect here: the files keep it, and each run copies all of them again").NoEffect()
-      .Published<&T::CopyHiddenAndSys>("CopyHiddenAndSys").Help("Whether hidden files are copied too")
+      .Published<&T::CopyHiddenAndSys>("CopyHiddenAndSys").Help("Whether files and folders whose names begin with a dot are copied too")
       .Published<&T::OverwriteReadOnly>("OverwriteReadOnly").Help("Whether read-only files are replaced")
       .Published<&T::CopyAttributes>("CopyAttributes").Help("Whether the copies keep the attributes")
       .Published<&T::OnlyFilesThatAlreadyExist>("OnlyFilesThatAlreadyExist")
@@ -125,9 +138,10 @@ const TClass& TMwXCopyAction::Class() {
       .Published<&T::CopyNewerFiles>("CopyNewerFiles").Help("Whether only files are copied that are newer than those of the target")
       .Published<&T::CopyFilesChangedAfter>("CopyFilesChnagedAfter")
           .Help("Whether only files are copied that were changed after a date")  // so it stands in projects
-      .Published<&T::Verify>("Verify").Help("Has no effect: copies are not read again").NoEffect()
+      .Published<&T::Verify>("Verify")
+          .Help("Whether each copy is read again and compared with its source")
       .Published<&T::IgnoreErrors>("IgnoreErrors")
-          .Help("Whether it goes on behind a file that can't be copied. The action then succeeds all the same")
+          .Help("Whether it goes on behind a file that can't be copied. The action then succeeds all the same, and a warning says how many are missing")
       .Published<&T::ChangedAfterDate>("ChangedAfterDate")
           .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter").Needs("copyfileschnagedafter")
       .Published<&T::CopyOwnershipAndACL>("CopyOwnershipAndACL").Help("Whether the copies keep their owner; the rights are always kept")

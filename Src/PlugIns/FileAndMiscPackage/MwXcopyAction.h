@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "PlugIns/FileAndMiscPackage/CopyProgram.h"
 
 namespace Brantex {
 
@@ -31,9 +32,11 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   std::string GetExecutable() override;
   std::string GetStartingDir(const std::string& exe) override;
   bool GetCommandLine(TCommandLine& builder) override;
+  void OnStdOutData(TMwProcess&, const std::string& text) override { LogCopyProgram(*this, text); }
 
  private:
   bool AddExcludeFile(TCommandLine& builder);
+  bool IsInSource(const std::string& file);
   std::string FExcludeFile;  // of the current run
 };
 

@@ -99,7 +99,7 @@ static const TActionTypeRow kActionTypes[] = {
     Row<TMwRobocopyMirrorAction>(
         "Files & Directories", "ROBOCOPYMIRROR",
         "TRobocopyMainFrame TRobocopyIncludeFrame TRobocopyExcludeFrame TMwRobocopyIncludeFilesFrame TMwRobocopyExcludeFilesFrame "
-        "TMwRobocopyExcludeDirFrame TRobocopyMirrorOptionsFrame TRobocopyLogOptionsFrame"),
+        "TMwRobocopyExcludeDirFrame TRobocopyLogOptionsFrame"),
     Row<TMwReadTextFileAction>("Files & Directories", "READTEXTFILE", "TReadFileFrame"),
     Row<TReadTextFileIterator>("Iterators", "READTEXTFILEITERATOR", "TReadTextFileIteratorFrame"),
     Row<TIniFileIterator>("Iterators", "INIFILEITERATOR", "TIniFileIteratorFrame"),

@@ -34,7 +34,7 @@ TEST_F(TTemplatesTest, ATemplateIsExpandedInItsOwnForm) {
   WriteAll("a", "%X% %none%\n");
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=a"), HasSubstr("! An error occurred:\n! Could not expand variables: "));
   EXPECT_EQ(ReadAll("a"), "%X% %none%\n");
-  const std::pair<const char*, const char*> kept[] = {{"your %none% order, %X%\nlast", "your none order, %X%\nlast"},
+  const std::pair<const char*, const char*> kept[] = {{"your %none% order, %X%\nlast", "your %none% order, new\nlast"},
                                                       {"%X% n=$(wc -l < $f)\nlast", "new n=$(wc -l < $f)\nlast"},
                                                       {"%X% %SELF%\nlast", "new %SELF%\nlast"}};
   for (const auto& [text, after] : kept) {
@@ -220,9 +220,8 @@ TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
       {"searchtext=a replacetext=b dorepeat=2", "a\na a\r\n\r\na\n", "b\nb a\r\n\r\na\n"},
       {"searchtext= replacetext=b", "a", "a"},
       {"searchtext=^A(.) replacetext=$1 matchregularexpression=true writebom=false", "ab\nab", "$1\n$1"},
-      {"searchtext=b replacetext=c matchregularexpression=true", "b\xFC",
-       "\xEF\xBB\xBF"
-       "cü"},
+      {"searchtext=b replacetext=c matchregularexpression=true", "b\xFC", "c\xFC"},
+      {"searchtext=b replacetext=Ł matchregularexpression=true", "b\xFC", "Łü"},
       {"searchtext=b doreplacetext=false doreplacevariables=true", "%X% b\n", "new b\n"},
   };
   for (const auto& [options, before, after] : cases) {

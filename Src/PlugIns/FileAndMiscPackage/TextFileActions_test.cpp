@@ -22,12 +22,13 @@ struct TTextFileActionsTest : TFilePackageTest {
 TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
   const std::tuple<std::string, std::string, std::string, std::string> cases[] = {
       // before, added text, at the end, at the start
-      {"ü", "é", "ü\r\né", "é\r\nü"},
-      {"\xFC", "é", "\xFC\r\n\xE9", "\xE9\r\n\xFC"},
-      {"\xFF\xFE\xFC\0"s, "é", "\xFF\xFE\xFC\0\r\0\n\0\xE9\0"s, "\xFF\xFE\xE9\0\r\0\n\0\xFC\0"s},
-      {"\xEF\xBB\xBFx", "é", "\xEF\xBB\xBFx\r\né", "\xEF\xBB\xBFé\r\nx"},
-      {"a\nb", "c\\nd", "a\nb\r\nc\r\nd", "c\r\nd\r\na\nb"},
-      {"a\r\n", "b", "a\r\n\r\nb", "b\r\na\r\n"},
+      {"ü", "é", "ü\né", "é\nü"},
+      {"\xFC", "é", "\xFC\n\xE9", "\xE9\n\xFC"},
+      {"\xFF\xFE\xFC\0\r\0\n\0"s, "é", "\xFF\xFE\xFC\0\r\0\n\0\xE9\0"s, "\xFF\xFE\xE9\0\r\0\n\0\xFC\0\r\0\n\0"s},
+      {"\xEF\xBB\xBFx", "é", "\xEF\xBB\xBFx\né", "\xEF\xBB\xBFé\nx"},
+      {"a\nb", "c\\nd", "a\nb\nc\nd", "c\nd\na\nb"},
+      {"a\r\nb", "c\\nd", "a\r\nb\r\nc\r\nd", "c\r\nd\r\na\r\nb"},
+      {"a\n", "b", "a\nb", "b\na\n"},
       {"", "é", "\xE9\0"s, "\xFF\xFE\xE9\0"s},
   };
   for (const auto& [before, text, atEnd, atStart] : cases) {
@@ -41,14 +42,15 @@ TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
 TEST_F(TTextFileActionsTest, ALongFileGoesOnInItsEncoding) {
   for (size_t before : {4095, 4096, 9000}) {  // the last block begins within a character, with one, or holds none
     const std::string text = "ü" + std::string(before, '.');
-    EXPECT_EQ(Written(text, "newcontent=é"), text + "\r\né") << before;
-    EXPECT_EQ(Written("\xFC" + text.substr(2), "newcontent=é"), "\xFC" + text.substr(2) + "\r\n\xE9") << before;
+    EXPECT_EQ(Written(text, "newcontent=é"), text + "\né") << before;
+    EXPECT_EQ(Written("\xFC" + text.substr(2), "newcontent=é"), "\xFC" + text.substr(2) + "\n\xE9") << before;
   }
 }
 
 TEST_F(TTextFileActionsTest, AFailureLeavesTheOldText) {
   for (const char* position : {"toStart", "toEnd", "toOverwrite"}) {
-    EXPECT_THAT(Written("\xFC", "newcontent=語 writetoposition="s + position), EndsWith("lacks a character of the text.\nfailed"));
+    EXPECT_THAT(Written("\xFC", "encoding=ANSI newcontent=語 writetoposition="s + position),
+                EndsWith("lacks a character of the text.\nfailed"));
     std::filesystem::permissions("a", std::filesystem::perms(0444));
     EXPECT_THAT(Log("tmwwritetotextfileaction filename=a newcontent=x writetoposition="s + position),
                 EndsWith("Permission denied\nfailed"));
@@ -63,12 +65,39 @@ TEST_F(TTextFileActionsTest, AFailureLeavesTheOldText) {
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a ignorenocontent=false"), "! Nothing to write\nfailed");
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a newcontent=ä createifnotexists=true"),
             "New file will be created because it currently does not exist\nWritten new content to text file a\nok");
-  EXPECT_EQ(ReadAll("a"), "\xE4");
+  EXPECT_EQ(ReadAll("a"), "ä");
+}
+
+TEST_F(TTextFileActionsTest, AnOverwrittenFileKeepsItsFormUnlessTheProjectNamesOne) {
+  EXPECT_EQ(Written("\xFC\r\n", "writetoposition=toOverwrite newcontent=\"é\\nb\""), "\xE9\r\nb");
+  EXPECT_EQ(Written("\xFC", "writetoposition=toOverwrite newcontent=Łódź"), "Łódź");
+  EXPECT_EQ(Written("\xEF\xBB\xBFx", "writetoposition=toOverwrite newcontent=é"), "\xEF\xBB\xBFé");
+  EXPECT_EQ(Written("ü", "encoding=ANSI writetoposition=toOverwrite newcontent=é"), "\xE9");
+  WriteAll("a", "yesterday");
+  EXPECT_EQ(Log("tmwwritetotextfileaction filename=a writetoposition=toOverwrite"), "The old text stays in a\n? Nothing to write\nok");
+  EXPECT_EQ(ReadAll("a"), "yesterday");
+}
+
+// What came from Windows goes on writing its line ends, but no program here runs a script that has them.
+TEST_F(TTextFileActionsTest, ANewFileGetsTheLineBreaksOfItsProject) {
+  const std::string actions =
+      "tmwcreatetextfileaction newfilename=a filecontents=\"x\\ny\"\n"
+      "tmwcreatetextfileaction newfilename=b filecontents=\"#!/bin/sh\\nexit 0\"\n"
+      "tmwwritetotextfileaction filename=a newcontent=z";
+  for (const bool isFromWindows : {false, true}) {
+    std::filesystem::remove("a");
+    std::filesystem::remove("b");
+    Open(actions);
+    if (isFromWindows) WriteAll("project.cvp5", "\xEF\xBB\xBF" + ReadAll("project.cvp5"));
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("a"), isFromWindows ? "x\r\ny\r\nz" : "x\ny\nz");
+    EXPECT_EQ(ReadAll("b"), "#!/bin/sh\nexit 0");
+  }
 }
 
 TEST_F(TTextFileActionsTest, FilesAreMadeWithTheirFolders) {
   EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x\\y\\a.txt filecontents=\"ü\\nb\""), "ok");
-  EXPECT_EQ(ReadAll("x/y/a.txt"), "ü\r\nb");
+  EXPECT_EQ(ReadAll("x/y/a.txt"), "ü\nb");
   EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x/y/a.txt filecontents=c"), "! ERROR - File already exists: x/y/a.txt\nfailed");
   EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x/y/a.txt filecontents=c overwriteexisting=true encoding=UFT16BE writebom=true"),
             "Existing file found and will be overwritten\nok");
@@ -108,7 +137,7 @@ TEST_F(TTextFileActionsTest, ATextThatWasReadMeansItself) {
                   "  action.script name=OnReadLine scriptlanguage=VBScript script=\"Action.Echo LineText\"\n"
                   "tmwcreatetextfileaction newfilename=./b filecontents=%X%"),
               testing::StartsWith("Reading file...\nEscaping variables...\n100% $(X) %X%\nb\nSuccessfully read file a\n"));
-  EXPECT_EQ(ReadAll("b"), "100% $(X) %X%\r\nb");
+  EXPECT_EQ(ReadAll("b"), "100% $(X) %X%\nb");
   EXPECT_EQ(Log("tmwreadtextfileaction filename=none"), "! ERROR - File does not exists: none\nfailed");
 }
 

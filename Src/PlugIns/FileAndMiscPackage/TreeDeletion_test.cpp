@@ -33,6 +33,27 @@ TEST_F(TDeletionTest, FilesThatMatchAreDeleted) {
   EXPECT_THAT(Run("tdeletefilesaction filespec=\" keep/me \""), EndsWith("\n1 file deleted.\nok"));
 }
 
+TEST_F(TDeletionTest, AFileWhoseNameIsAMaskOrAWayTakesNoOthersWithIt) {
+  for (const char* name : {"*", "a*", "..\\x", "b?"}) {
+    WriteAll(std::string("up/") + name, "");
+    for (const char* other : {"up/abc", "up/bc", "x"}) WriteAll(other, "");
+    EXPECT_THAT(Run("variable name=FILE defaultvalue=\"up/" + Text::Replace(name, "\\", "\\\\") + "\"\ntdeletefilesaction filespec=%FILE%"),
+                EndsWith("\n1 file deleted.\nok"))
+        << name;
+    EXPECT_EQ(Tree("up"), "abc= bc=") << name;
+    EXPECT_EQ(ReadAll("x"), "");
+  }
+}
+
+TEST_F(TDeletionTest, AllMeansHiddenFilesOnlyOnDemand) {
+  WriteAll("web/.env", "");
+  WriteAll("web/page", "");
+  EXPECT_THAT(Run("tdeletefilesaction filespec=web/*"),
+              EndsWith("\nHidden files that stay: 1. The switch for hidden files takes them, too\n1 file deleted.\nok"));
+  EXPECT_EQ(Tree("web"), ".env=");
+  EXPECT_THAT(Run("tdeletefilesaction filespec=web/* deletehidden=true"), EndsWith("\n1 file deleted.\nok"));
+}
+
 TEST_F(TDeletionTest, ATreeGoesWithoutWhatItsLinksLeadTo) {
   std::filesystem::permissions("dir/sub", std::filesystem::perms(0555));
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=dir deletetree=true"),

@@ -121,7 +121,8 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
       {get + "sourcetext=x,,y linetoget=tlIndex lineindex=1 lineseptype=tlsCustom",
        "Loaded text.\n! Not text was found at index [1]\nfailed"},
       {get + "sourcetext=xöy linetoget=tlLast lineseptype=tlsCustom customlinesepchar=ö", "y"},
-      {get + "usefile=true filename=list linetoget=tlLast lineseptype=tlsLF", "word"},
+      {get + "usefile=true filename=list linetoget=tlLast lineseptype=tlsLF expandvars=true", "word"},
+      {get + "usefile=true filename=list linetoget=tlLast", "%Word%"},  // others may have written it
       {get, "Loaded text.\n! Unable to read line [First]. No text was provided.\nfailed"},
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;

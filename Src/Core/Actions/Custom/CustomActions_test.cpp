@@ -95,6 +95,17 @@ TEST_F(TCustomActionsTest, ScriptsOfEachLanguageDoTheWork) {
   EXPECT_THAT(Run("action.five"), AllOf(HasSubstr("! Error Executing script : OnExecute\n"), HasSubstr("! Line: 3"), EndsWith("failed")));
 }
 
+TEST_F(TCustomActionsTest, AnExpressionThatAPackageHandsOnStaysOne) {
+  Load(Action("Hand", "Standard Action", "JavaScript",
+              {{"OnExecute",
+                "Context.SetVariable('V', Context.Properties.Path); Context.Properties.Path = '%' + 'OTHER%'; "
+                "Context.SetVariable('W', Context.Properties.Path); return true;"}},
+              R"(<property name="Path" type="string"/>)"));
+  EXPECT_THAT(Run("variable name=V\nvariable name=W\nvariable name=OTHER\nvariable name=BASE defaultvalue=/base\naction.hand as.path=%BASE%/x\n"
+                  "action.group description=\"%V% %W%\""),
+              HasSubstr("> /base/x %OTHER%\n"));
+}
+
 TEST_F(TCustomActionsTest, PropertiesMayHaveTheNamesOfCalls) {
   const char* properties = R"(<property name="Value"><defaultvalue><![CDATA[v]]></defaultvalue></property><property name="Item"/>
     <property name="Count" type="integer"><defaultvalue><![CDATA[7]]></defaultvalue></property>)";

@@ -22,6 +22,14 @@ bool TFileSetBaseAction::Execute() {
   }
 }
 
+// Whoever takes the list apart would find other names in it, and perhaps delete these. Quotes hold a name together, but not over a line's end.
+static bool IsDivided(const std::string& file, TFileSetQuoteType quote, const std::string& separator) {
+  if (separator.find_first_of("\r\n") != separator.npos) return file.find_first_of("\r\n") != file.npos;
+  if (quote == TFileSetQuoteType::qtDouble) return file.find('"') != file.npos;
+  if (quote == TFileSetQuoteType::qtSingle) return file.find('\'') != file.npos;
+  return !separator.empty() && file.find(separator) != file.npos;
+}
+
 bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const bool hasOwnSeparator = !UseDefaultSeparator && SeparatorType == TFileSetSepType::spOther;
   std::string separator;
@@ -33,9 +41,14 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   LogInfo("Setting variable: " + MwVariable);
   WarnIfUndefined(MwVariable);
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
-  SetVariable(MwVariable, hasOwnSeparator
-                              ? fileSet.GetFileListAsString(quote, separator)
-                              : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
+  const TFileSetSepType type = UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType;
+  if (!hasOwnSeparator) separator = SeparatorText(type);
+  for (const std::string& file : fileSet.GetFileList()) {
+    if (!IsDivided(file, quote, separator)) continue;
+    LogError("The name of this file holds what stands between the names, so that nobody could tell them apart: " + file);
+    return false;
+  }
+  SetVariable(MwVariable, fileSet.GetFileListAsString(quote, separator));
   LogSuccess("Success");
   return true;
 }

@@ -1,34 +1,19 @@
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <filesystem>
-
-namespace fs = std::filesystem;
+#include "Core/Utils/Path.h"
 
 namespace Brantex {
 namespace {
 
-void Check(int result) {
-  if (result != 0) throw EOSError(errno);
+// The folder of one of the set's files. The links in what the settings name count, no others.
+FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
+  const std::string folder = FileOps::FolderOf(path);
+  for (const std::string& named : fileSet.GetTops()) {
+    const std::string top = TPathUtils::EnsureTrailingDelimiter(named);
+    if (!named.empty() && folder.starts_with(top)) return FileOps::TOpenFolder(top, std::string_view(folder).substr(top.size()));
+  }
+  return FileOps::TOpenFolder(folder);
 }
-
-struct stat InfoOf(const std::string& path) {
-  struct stat info {};
-  Check(lstat(path.c_str(), &info));
-  return info;
-}
-
-std::vector<std::string> EntriesOf(const std::string& folder) {
-  std::vector<std::string> paths;
-  std::error_code error;
-  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) paths.push_back(it->path().native());
-  if (error) throw EOSError(error.value());
-  return paths;
-}
-
-bool IsReadOnly(const struct stat& info) { return !S_ISLNK(info.st_mode) && !(info.st_mode & S_IWUSR); }
 
 }  // namespace
 
@@ -36,20 +21,24 @@ bool TMwFileSetDeleteAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FCount = 0;
   FPurged.clear();
   StartMessageGroup("Files deleted", TMessageGroupType::gtMessages);
-  const bool result = DeleteFiles(fileSet.GetFileList());
+  const bool result = DeleteFiles(fileSet);
+  FFolder.reset();
   EndMessageGroup();
   if (result) LogSuccess("Deleted " + std::to_string(FCount) + " files.");
   return result;
 }
 
-bool TMwFileSetDeleteAction::DeleteFiles(const std::vector<std::string>& files) {
-  for (const std::string& path : files) {
+bool TMwFileSetDeleteAction::DeleteFiles(IMwFileSet& fileSet) {
+  for (const std::string& path : fileSet.GetFileList()) {
     if (GetStopSignalled()) return false;
     if (IsPurged(path)) continue;
     try {
-      DeleteEntry(path);
-      LogDeletion("Deleted: " + path);
+      if (DeleteEntry(fileSet, path)) LogDeletion("Deleted: " + path);
     } catch (const EOSError& e) {
+      if (e.Code == ENOENT) {
+        LogDeletion("Somebody else has deleted it: " + path);
+        continue;
+      }
       SendMessage("Delete failed (" + e.Message() + ") : " + path, IgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
       if (!IgnoreDeleteFailures) return false;
     }
@@ -66,41 +55,48 @@ bool TMwFileSetDeleteAction::IsPurged(const std::string& path) const {
   return std::any_of(FPurged.begin(), FPurged.end(), [&](const std::string& folder) { return path.starts_with(folder); });
 }
 
-void TMwFileSetDeleteAction::DeleteEntry(const std::string& path) {
-  const struct stat info = InfoOf(path);
-  if (PurgeFolders && S_ISDIR(info.st_mode)) {
-    DeleteContents(path);
-    Check(rmdir(path.c_str()));
+bool TMwFileSetDeleteAction::DeleteEntry(IMwFileSet& fileSet, const std::string& path) {
+  if (!FFolder || FFolder->Path() != FileOps::FolderOf(path)) FFolder = OpenFolderOf(fileSet, path);
+  const std::string name = FileOps::NameOf(path);
+  if (PurgeFolders && FFolder->IsFolder(name)) {
+    if (const std::string kept = fileSet.FindLeftOut(path); !kept.empty()) {
+      LogInfo("The folder stays: " + path + ", since the file set leaves out " + kept);
+      return false;
+    }
+    DeleteContents(FFolder->Enter(name, true));
+    DeleteFolder(*FFolder, name);
     FPurged.push_back(path + "/");
-    return;
+    return true;
   }
-  if (IsReadOnly(info)) throw EOSError(EACCES);
-  Check(unlink(path.c_str()));
+  FFolder->Delete(name);
   ++FCount;
+  return true;
 }
 
-void TMwFileSetDeleteAction::DeleteContents(const std::string& folder) {
-  if (IsReadOnly(InfoOf(folder))) chmod(folder.c_str(), 0700);
-  for (const std::string& path : EntriesOf(folder)) {
+void TMwFileSetDeleteAction::DeleteContents(const FileOps::TOpenFolder& folder) {
+  for (const FileOps::TEntry& entry : folder.Entries()) {
     if (GetStopSignalled()) throw EOSError(ECANCELED);
-    if (!S_ISDIR(InfoOf(path).st_mode)) {
-      Check(unlink(path.c_str()));
-      LogDeletion("Deleted: " + path);
+    if (!entry.IsFolder) {
+      folder.Delete(entry.Name, true);
+      LogDeletion("Deleted: " + entry.Path);
       ++FCount;
       continue;
     }
-    LogDeletion("Recursing directory [" + path + "]");
-    DeleteContents(path);
-    LogDeletion("Removing directory [" + path + "]");
-    DeleteFolder(path);
+    LogDeletion("Recursing directory [" + entry.Path + "]");
+    DeleteContents(folder.Enter(entry.Name, true));
+    LogDeletion("Removing directory [" + entry.Path + "]");
+    DeleteFolder(folder, entry.Name);
   }
 }
 
-void TMwFileSetDeleteAction::DeleteFolder(const std::string& folder) {
-  if (rmdir(folder.c_str()) == 0) return;
-  LogWarning(SystemMessage(errno) + " : Retrying...");
+void TMwFileSetDeleteAction::DeleteFolder(const FileOps::TOpenFolder& parent, const std::string& name) {
+  try {
+    return parent.DeleteFolder(name);
+  } catch (const EOSError& e) {
+    LogWarning(std::string(e.what()) + " : Retrying...");
+  }
   Sleep(1000);
-  Check(rmdir(folder.c_str()));
+  parent.DeleteFolder(name);
 }
 
 // clang-format off
@@ -111,8 +107,7 @@ const TClass& TMwFileSetDeleteAction::Class() {
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
       .Published<&T::PurgeFolders>("PurgeFolders")
-          .Help("Whether folders that the set names go with all that lies in them; off: such a folder is a failure. Folders that become "
-                "empty stay")
+          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, unless a pattern names it without wildcards. Folders that become empty stay")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/Utils/OpenFolder.h"
 
 namespace Brantex {
 
@@ -9,22 +10,23 @@ class TMwFileSetDeleteAction : public TFileSetBaseAction {
   CORVANE_CLASS(TMwFileSetDeleteAction)
 
   bool IgnoreDeleteFailures = false, LogEachFileDelete = false;
-  bool PurgeFolders = false;  // folders go with all that is in them
+  bool PurgeFolders = false;  // folders go with all that is in them, unless the file set leaves out some of it
 
  protected:
   bool DoFileSetOperation(IMwFileSet& fileSet) override;
 
  private:
-  bool DeleteFiles(const std::vector<std::string>& files);
+  bool DeleteFiles(IMwFileSet& fileSet);
   // These raise EOSError.
-  void DeleteEntry(const std::string& path);
-  void DeleteContents(const std::string& folder);
-  void DeleteFolder(const std::string& folder);
+  bool DeleteEntry(IMwFileSet& fileSet, const std::string& path);  // false when a folder stays for what it holds
+  void DeleteContents(const FileOps::TOpenFolder& folder);
+  void DeleteFolder(const FileOps::TOpenFolder& parent, const std::string& name);
   void LogDeletion(const std::string& text);
   bool IsPurged(const std::string& path) const;
 
   int FCount = 0;
   std::vector<std::string> FPurged;
+  std::optional<FileOps::TOpenFolder> FFolder;  // of the last file: mostly the next one lies there, too
 };
 
 }  // namespace Brantex

@@ -100,6 +100,24 @@ TEST_F(TFileSetActions, FilesAndFoldersAreDeletedButNeverWhatALinkLeadsTo) {
   EXPECT_TRUE(fs::exists(Folder / "outside/kept"));
 }
 
+TEST_F(TFileSetActions, AFolderStaysForWhatTheSetLeavesOutUnlessItWasNamed) {
+  for (const char* file : {"/app/x.log", "/app/deep/y.keep", "/old/z.log", "/obj/a.keep"}) WriteAll(Base + file, "");
+  const std::string exclude = "    fileset.patternlist name=EXCLUDEPATTERNLIST\n      fileset.pattern item=*.keep\n";
+  const std::string purge = "action.fileset.deletefiles filesetname=FS purgefolders=true";
+  EXPECT_THAT(RunBelow(Define("item=*") + exclude + purge),
+              AllOf(HasSubstr("\nThe folder stays: ~app, since the file set leaves out ~app/deep/y.keep\n"), EndsWith("ok")));
+  EXPECT_TRUE(Exists("app/x.log") && Exists("obj") && !Exists("old"));
+  EXPECT_THAT(RunBelow(Define("item=obj") + exclude + purge), EndsWith("\nDeleted 1 files.\nok"));
+  EXPECT_FALSE(Exists("obj"));
+}
+
+TEST_F(TFileSetActions, ANameThatHoldsTheSeparatorGoesIntoNoList) {
+  WriteAll(Base + "/a\nb", "");
+  const std::string list = "variable name=X\n" + Define("item=*") + "action.fileset.tovariable filesetname=FS mwvariable=X ";
+  EXPECT_THAT(RunBelow(list), AllOf(HasSubstr("! The name of this file holds what stands between the names"), EndsWith("failed")));
+  EXPECT_THAT(RunBelow(list + "separatortype=spComma"), EndsWith("ok"));
+}
+
 TEST_F(TFileSetActions, ListsThatRunSideBySideHaveSetsOfTheirOwnUnderTheSameName) {
   for (const char* file : {"/one", "/two", "/three"}) WriteAll(Base + file, "");
   const std::string log = RunBelow(R"(

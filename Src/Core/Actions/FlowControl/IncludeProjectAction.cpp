@@ -341,7 +341,12 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       result = false;
     }
   }
-  included.Names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(included.Project));
+  try {
+    included.Names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(included.Project));
+  } catch (const std::exception& e) {
+    LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
+    result = false;
+  }
   return result;
 }
 

@@ -4,6 +4,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {
@@ -155,7 +156,12 @@ TExpandedText TSetVariableAction::Value() {
   if (ApplyToExisting || CountsItself(*this)) return ExpandPieces("%" + VariableName + "%");
   if (!DoExpandExpression) return TExpandedText::Own(NewValue);
   const std::string source = ReferencedName(NewValue);
-  return ExpandPieces(!source.empty() && IsVariableDefined(source) ? "%!" + source + "%" : NewValue);
+  try {
+    return ExpandPieces(!source.empty() && IsVariableDefined(source) ? "%!" + source + "%" : NewValue);
+  } catch (const EInvalidExpressionException&) {
+    if (!IsPasswordStored() || !source.empty()) throw;
+    return TExpandedText::Value(NewValue, TOrigin::Outside);  // a password may have any sign
+  }
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

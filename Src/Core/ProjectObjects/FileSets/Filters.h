@@ -47,6 +47,15 @@ class TMwFileSetFilter : public TSerializableObject {
   // Expands the settings for an action, which says why when that fails; without one they are taken as they are.
   virtual bool Prepare(IMwActionInternal* action) { return true; }
   virtual bool TestMatch(const TFoundFile& file) = 0;
+  // What kept tests from telling anything since the last call; empty when nothing did.
+  std::string TakeProblem();
+
+ protected:
+  void AddProblem(const std::string& text);
+
+ private:
+  std::string FProblem;  // the first one
+  int FProblems = 0;
 };
 
 class TMwFileSetFilterContains : public TMwFileSetFilter {
@@ -77,7 +86,7 @@ class TMwFileSetFilterPathContains : public TMwFileSetFilter {
 
  private:
   std::optional<std::string> FExpandedText;
-  std::shared_ptr<const class TRegularExpression> FExpression;
+  std::vector<std::shared_ptr<const class TRegularExpression>> FExpressions;  // a path must match all
 };
 
 // A file is read-only when its owner may not write it, hidden when its name begins with a dot, never a system file, and always to be
@@ -104,6 +113,10 @@ class TMwFileSetFilterDate : public TMwFileSetFilter {
   std::string GetFilterInfo() const override { return "Select files that match a certain date/time"; }
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
+
+  // The date that a variable keeps beside its text, which may tell it to nobody ("12/01/2026"); the layer of actions knows it.
+  using TDateBeside = std::optional<TDateTime> (*)(IMwActionInternal& action, const std::string& value);
+  static inline TDateBeside DateBeside = [](IMwActionInternal&, const std::string&) { return std::optional<TDateTime>(); };
 
   TDateTime TheDateTime;
   std::string TheDateTimeAsStr;  // comes first when it isn't blank

@@ -4,6 +4,7 @@
 #include "Core/ProjectObjects/FileSets/Walk.h"
 #include "Core/Utils/NaturalSort.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 
 namespace Brantex {
 
@@ -31,6 +32,7 @@ void TMwFileSetObject::AddChildObject(const TSerializable& child) {
 
 void TMwFileSetObject::Reset() {
   FFiles.clear();
+  FUnreadable.clear();
   FInfos.clear();
 }
 
@@ -55,7 +57,14 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
   FExpandedBaseDirectory = TPathUtils::Native(base);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
-  if (action && !TPathUtils::DirectoryExists(FExpandedBaseDirectory)) action->LogWarning("There is no such directory");
+  if (action && PathFaults::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
+    action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
+    return false;
+  }
+  if (action && !TPathUtils::DirectoryExists(FExpandedBaseDirectory)) {
+    const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
+    action->LogWarning(hint.empty() ? "There is no such directory" : hint);
+  }
   for (const auto& filter : FFilterList->Items()) {
     if (!filter->Prepare(action)) return false;
   }
@@ -73,6 +82,29 @@ void TMwFileSetObject::Find(IMwActionInternal* action) {
   TFileSetWalk walk({FExpandedBaseDirectory, RecurseHiddenSystem, *FExcludePatternList, *FFilterList, action});
   for (const auto& pattern : FPatternList->Items()) walk.Include(*pattern);
   FFiles = walk.TakeFiles();
+  FUnreadable = walk.TakeUnreadable();
+  for (const auto& filter : FFilterList->Items()) {
+    if (const std::string problem = filter->TakeProblem(); action && !problem.empty()) action->LogWarning(problem);
+  }
+}
+
+std::string TMwFileSetObject::FindLeftOut(const std::string& folder) const {
+  const std::string name = folder.substr(folder.rfind('/') + 1);
+  for (const auto& pattern : FPatternList->Items()) {
+    if (Text::Same(TFileSetPatternParts(pattern->GetExpandedItem(), "*.*").Mask, name)) return {};
+  }
+  return TFileSetWalk({FExpandedBaseDirectory, true, *FExcludePatternList, *FFilterList, nullptr}).FindLeftOut(folder + "/");
+}
+
+std::vector<std::string> TMwFileSetObject::GetTops() const {
+  const std::string base = TPathUtils::EnsureTrailingDelimiter(FExpandedBaseDirectory);
+  std::vector<std::string> tops = {base};
+  for (const auto& pattern : FPatternList->Items()) {
+    const TFileSetPatternParts parts(pattern->GetExpandedItem(), "*.*");
+    if (!parts.Base.empty()) tops.push_back(base + parts.Base.substr(1) + "/");
+  }
+  std::sort(tops.begin(), tops.end(), [](const std::string& a, const std::string& b) { return a.size() > b.size(); });
+  return tops;
 }
 
 // The file system is asked from several threads, since it answers them side by side.
@@ -148,8 +180,12 @@ std::string TMwFileSetObject::GetFileListAsString(TFileSetQuoteType quote, const
 }
 
 std::string TMwFileSetObject::GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const {
-  constexpr std::array texts = {"\r\n", "\r", "\n", ",", " ", "\t", ":", ";"};  // the last two types have none
-  return GetFileListAsString(quote, std::string(size_t(separator) < texts.size() ? texts[size_t(separator)] : ""));
+  return GetFileListAsString(quote, SeparatorText(separator));
+}
+
+std::string SeparatorText(TFileSetSepType type) {
+  constexpr std::array texts = {"\r\n", "\r", "\n", ",", " ", "\t", ":", ";"};
+  return size_t(type) < texts.size() ? texts[size_t(type)] : "";
 }
 
 std::string TMwFileSetObject::GetFile(int index) const {
@@ -174,6 +210,7 @@ const TClass& TMwFileSetObject::Class() {
       .Published<&T::GetOutputQuoting, &T::SetOutputQuoting>("OutputQuoting")
       .Published<&T::GetCount>("Count")
       .Published<&T::RecurseHiddenSystem>("RecurseHiddenSystem")
+          .Help("Whether folders whose names begin with a dot are searched, too; they are passed over else, with all that is in them")
       .Published<&T::SortBy>("SortBy")
           .Help("The order of the files. fsNone: as they are found; fsNameNatural: a2 before a10; fsNameASCII: letter by letter")
       .Published<&T::SortAscending>("SortAscending")

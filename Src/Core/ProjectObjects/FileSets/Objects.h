@@ -23,6 +23,9 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   void RefreshFileSet(IMwActionInternal& action) override;
   void Refresh() override;
   const std::vector<std::string>& GetFileList() const override { return FFiles; }
+  std::vector<std::string> GetUnreadable() const override { return FUnreadable; }
+  std::string FindLeftOut(const std::string& folder) const override;
+  std::vector<std::string> GetTops() const override;
   // Sizes and dates are as they were when somebody first asked for one of them after the files were found.
   int64_t GetTotalSize() const override;
   int64_t GetFileSize(int index) const { return Infos().at(size_t(index)).Size; }
@@ -77,7 +80,7 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   std::shared_ptr<TMwFileSetPatternList> FPatternList, FExcludePatternList;
   std::shared_ptr<TMwFileSetFilterList> FFilterList;
   bool FIsPrepared = false;
-  std::vector<std::string> FFiles;
+  std::vector<std::string> FFiles, FUnreadable;
   mutable std::vector<TFileSetFileInfo> FInfos;  // one for each file, or none yet
 };
 

@@ -87,6 +87,12 @@ TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
       {"*.txt", true, "\\bin\\", "B.TXT a.txt a/bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
       {"*.txt", true, "\\logs\\*.txt", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt logs/old/m.txt"},
       {"*.txt", true, "LOGS/*.t?t", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
+      {"*.txt", true, "BIN", "B.TXT a.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
+      {"*.txt", true, "/bin", "B.TXT a.txt a/bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
+      {"*.txt", true, "a\\bin", "B.TXT a.txt bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
+      {"*.txt", true, "./logs", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
+      {"*.txt", true, "%BASE%/logs/", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
+      {"*.txt", true, "/logs/*", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
       {"*.*", false, "*.*", "README a bin docs logs src"},
       {"", false, "", ".git B.TXT README a a.txt bin docs logs src x.bak"},
       {"\\docs\\", false, "", "docs/guide.txt docs/img"},
@@ -102,6 +108,7 @@ TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
     Include(*c.Include ? c.Include : "%EMPTY%\\", c.Recurse);
     if (*c.Exclude) Exclude(c.Exclude);
     Action.Variables["EMPTY"] = "";
+    Action.Variables["BASE"] = Folder.Path.string();
     EXPECT_EQ(Found(), c.Files) << c.Include << " without " << c.Exclude;
   }
   Set->GetPatternList()->Clear();
@@ -109,6 +116,22 @@ TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
   Include("*.txt", true);
   Set->RecurseHiddenSystem = true;
   EXPECT_THAT(Found(), HasSubstr(".git/config.txt"));
+}
+
+TEST_F(TFileSetTest, ANameMeansTheEntryInTheseLettersIfThereIsOne) {
+  Make({"Build/source.c", "build/out.c", "core", "Core", "Docs/a.txt", "*", "x"});
+  const std::pair<const char*, const char*> cases[] = {{"build/*", "build/out.c"}, {"core", "core"}, {"docs/*", "Docs/a.txt"}, {"X", "x"}};
+  for (const auto& [item, files] : cases) {
+    Set->GetPatternList()->Clear();
+    Include(item);
+    EXPECT_EQ(Found(), files);
+  }
+  Set->GetPatternList()->Clear();
+  Include("*")->IncludedAttributes = TIncludedAttributes::FilesOnly;
+  EXPECT_EQ(Found(), "* Core core x");
+  Set->SetBaseDirectory(Folder / "docs");
+  Set->RefreshFileSet(Action);
+  EXPECT_THAT(Action.Log, HasSubstr("? There is no " + (Folder / "docs") + ", but " + (Folder / "Docs") + ": letters count in names\n"));
 }
 
 TEST_F(TFileSetTest, FilesOfTwoPatternsAreListedOnceAndSortedAsTold) {
@@ -163,6 +186,8 @@ TEST_F(TFileSetTest, FiltersTestEachFile) {
   path->IsRegExp = true;
   path->CompareText = "/(10|dir)[^/]*$";
   EXPECT_EQ(Found(), "10.txt dir");
+  path->CompareText = R"(^((?!\\dir$).)*$)";  // as projects from Windows leave out a folder
+  EXPECT_EQ(Found(), ".hidden 10.txt 14.txt pipe");
 
   auto attributes = Filter<TMwFileSetFilterAttribs>();
   attributes->SetAttribs("Hxr");
@@ -200,6 +225,9 @@ TEST_F(TFileSetTest, FiltersTestEachFile) {
   EXPECT_EQ(Found(), "10.txt 14.txt");
   date->TheDateTimeAsStr = "29.02.2024 10:00:02";
   EXPECT_EQ(Found(), "10.txt");
+  date->TheDateTimeAsStr = "05/12/2026";
+  EXPECT_THROW(Found(), Exception);
+  EXPECT_THAT(Action.Log, HasSubstr("! Which number of 05/12/2026 is the month? Write yyyy-mm-dd\n"));
   date->TheDateTimeAsStr = "soon";
   EXPECT_THROW(Found(), Exception);
   EXPECT_THAT(Action.Log, HasSubstr("! Error converting string to date/time: "));
@@ -235,6 +263,11 @@ TEST_F(TFileSetTest, AStopLeavesWhatWasFoundSoFar) {
 
 TEST_F(TFileSetTest, WhatCannotBePreparedIsTold) {
   Include("*.txt");
+  Set->SetBaseDirectory("%EMPTY%/");
+  Action.Variables["EMPTY"] = "";
+  EXPECT_THROW(Found(), Exception);
+  EXPECT_THAT(Action.Log, HasSubstr("! The base directory %EMPTY%/ has become the root folder: a variable in it is empty\n"));
+  Action.Log.clear();
   Set->SetBaseDirectory("");
   EXPECT_THAT([&] { Found(); }, ::testing::ThrowsMessage<Exception>("Failed to prepare FileSet."));
   EXPECT_EQ(Action.Log, "! BaseDirectory is empty\n");

@@ -22,6 +22,9 @@ class TFileSetWalk {
   explicit TFileSetWalk(const TSettings& settings);
   void Include(const TMwFileSetPattern& pattern);  // what was found before is not added again
   std::vector<std::string> TakeFiles() { return std::move(FFiles); }
+  std::vector<std::string> TakeUnreadable() { return std::move(FUnreadable); }  // folders
+  // The first entry below a folder that an exclusion or a filter keeps out of the set; empty when there is none.
+  std::string FindLeftOut(const std::string& folder);
 
  private:
   struct TEntry {
@@ -30,15 +33,19 @@ class TFileSetWalk {
   };
   struct TExcluded {
     TFileSetPatternParts Parts;
-    std::optional<TMask> Mask;  // without one it keeps the walk out of folders
+    std::optional<TMask> Mask;  // of the names; without one the folder itself is meant
+    bool IsAtTop;               // "/name"
+    bool IsHere(std::string_view relativePath) const;
+    bool HasFolder(std::string_view above, std::string_view name) const;
   };
 
+  TExcluded Excluded(const std::string& item) const;
   void WalkFolder(const std::string& folder);
   static TEntry Entry(int folder, const char* name, unsigned char type);
   bool ReadFolder(const std::string& folder, std::vector<TEntry>& entries);
   void ListFolder(const std::string& folder, const std::vector<TEntry>& entries);
   bool IsListed(std::string_view relativePath) const;
-  bool IsFolderExcluded(std::string_view relativePath) const;
+  bool IsFolderExcluded(const std::string& above, const std::string& name) const;
   std::vector<const TMask*> MasksFor(std::string_view relativePath) const;  // of the names that are left out there
   bool PassesFilters(const TFoundFile& file) const;
   bool IsStopped() const { return FSettings.Action && FSettings.Action->IsStopSignalled(); }
@@ -46,14 +53,14 @@ class TFileSetWalk {
   const TSettings FSettings;
   std::string FBase;  // ends in "/", as all folders here
   std::vector<TExcluded> FExcluded;
-  std::vector<std::string> FFiles;
+  std::vector<std::string> FFiles, FUnreadable;
   std::unordered_set<std::string> FFound;  // of earlier patterns
 
   // The pattern that is being followed.
   const TMwFileSetPattern* FPattern = nullptr;
   std::optional<TFileSetPatternParts> FParts;
   std::optional<TWildcard> FMask;
-  size_t FStart = 0;  // where paths relative to its own folder begin, at their first "/"
+  size_t FStart;  // where paths relative to its own folder begin, at their first "/"
 };
 
 }  // namespace Brantex

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFrameWork/AssemblyInfo/MwAssemblyInfoUpdaterAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
@@ -70,11 +71,11 @@ bool TMwAssemblyInfoUpdaterAction::Execute() {
 bool TMwAssemblyInfoUpdaterAction::FindFiles(std::vector<std::string>& files) {
   for (const std::string& line : *Selection) {
     if (line.empty()) continue;
-    std::string path;
-    if (IsEnding() || !TryExpandPath(*this, "Selection", line, path, false)) return false;
-    if (path.empty()) continue;
-    if (!FileOps::HasWildcards(path)) {
-      files.push_back(path);
+    TFileSpec path;
+    if (IsEnding() || !TryExpandSpec(*this, "Selection", line, path, false)) return false;
+    if (path.Path.empty()) continue;
+    if (!path.HasWildcards()) {
+      files.push_back(path.Path);
       continue;
     }
     const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Everything, .Except = {}, .Skip = {}, .Unreadable = {}};

@@ -58,6 +58,9 @@ TEST(XCopyPages, KeepTheirRules) {
   test.Host.Texts = {"/home/anna"};
   main.Browse(main.Find("txtFileOrDir"), main.Find("txtFileOrDir").Browses[1]);
   EXPECT_EQ(main.Find("txtFileOrDir").Text(), "/home/anna/*.*");
+  test.Host.Texts = {"/my%20files"};
+  main.Browse(main.Find("txtFileOrDir"), main.Find("txtFileOrDir").Browses[1]);
+  EXPECT_EQ(main.Find("txtFileOrDir").Text(), "/my%%20files/*.*") << "a chosen name holds no variables";
 }
 
 TEST(XCopyPages, ListWhatIsExcluded) {

@@ -1,0 +1,62 @@
+#include "Core/Actions/FileSpec.h"
+
+#include "Core/Actions/ActionLog.h"
+#include "Core/Project/Writer.h"
+#include "Core/Utils/PathFaults.h"
+#include "Core/Utils/TextFile.h"
+#include "Core/Utils/TextParts.h"
+
+namespace Brantex {
+
+// A program's output ends with a line break, which is no part of a name.
+static std::string_view PartOf(const TExpandedText& text, const TExpandedText::TPiece& piece) {
+  return piece.IsValue && piece.Origin != TOrigin::FileName ? WithoutLastBreaks(text.TextOf(piece)) : text.TextOf(piece);
+}
+
+std::string NativePath(const TExpandedText& text) {
+  std::string path;
+  for (const TExpandedText::TPiece& piece : text.Pieces) {
+    const std::string_view part = PartOf(text, piece);
+    path += piece.Origin == TOrigin::FileName ? std::string(part) : Text::Replace(part, "\\", "/");
+  }
+  return path;
+}
+
+static TFileSpec SpecOf(const TExpandedText& text) {
+  std::string exact;
+  bool hasMask = false, hasOwnMask = false, hasName = false;
+  for (const TExpandedText::TPiece& piece : text.Pieces) {
+    const bool isName = piece.Origin == TOrigin::FileName;
+    hasName |= isName;
+    if (!isName && FileOps::HasWildcards(text.TextOf(piece))) (piece.IsValue ? hasMask : hasOwnMask) = true;
+    exact += piece.IsValue ? std::string(PartOf(text, piece)) : Text::Replace(text.TextOf(piece), "\\", "/");
+  }
+  if (!hasOwnMask && FileOps::Exists(exact)) return {exact, true};
+  return {NativePath(text), hasName && !hasMask && !hasOwnMask};
+}
+
+bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank) {
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
+  spec = SpecOf(text);
+  return true;
+}
+
+TFileSpec ExpandSpec(TMwAction& action, const std::string& value) { return SpecOf(action.ExpandPieces(value)); }
+
+bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
+                  const std::function<bool(const FileOps::TEntry& entry)>& process) {
+  return ForEachEntry(action, spec.Path, included, walk, process, spec.IsName ? FileOps::FindByName : FileOps::Find);
+}
+
+void WarnOfLetters(TMwAction& action, const std::string& path) {
+  if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
+}
+
+std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text) {
+  if (text.starts_with("#!")) return "\n";
+  if (const std::string own = TTextFile::BreakOf(path); !own.empty()) return own;
+  return GetProjectBreaks(action.GetProjectFileName());
+}
+
+}  // namespace Brantex

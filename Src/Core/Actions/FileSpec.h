@@ -1,0 +1,34 @@
+#pragma once
+#include "Core/Actions/Helpers.h"
+
+namespace Brantex {
+
+// What an action is told to find: a path whose last part may be a mask, or a name, in which "*" and "?" are letters like all others.
+struct TFileSpec {
+  bool HasWildcards() const { return !IsName && FileOps::HasWildcards(Path); }
+  TFileSpec In(const std::string& folder) const { return {folder + FileOps::NameOf(Path), IsName}; }  // the same there
+  std::vector<FileOps::TEntry> Find(FileOps::TIncluded included) const {
+    return (IsName ? FileOps::FindByName : FileOps::Find)(Path, included);
+  }
+
+  std::string Path;
+  bool IsName = false;
+};
+
+// As TryExpandPath. What an iterator or a file set gave is a name, whatever signs it has: whoever may put a file "*" into a folder must not choose
+// what becomes of the files beside it. Any other variable may hold a mask, unless an entry has just this name.
+bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank = true);
+TFileSpec ExpandSpec(TMwAction& action, const std::string& value);  // raises
+bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
+                  const std::function<bool(const FileOps::TEntry& entry)>& process);
+
+std::string NativePath(const TExpandedText& text);  // with "/" for every "\" but those in names of files, where it is a letter
+
+// Where something isn't found, or is about to be made, though an entry differs from it in letters only.
+void WarnOfLetters(TMwAction& action, const std::string& path);
+
+// The line breaks that a text gets in a file: those of the file's first line, or in a new one those of the project's own file, since who writes it here
+// has tools that want them so. A script's first line, "#!", must end in LF.
+std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text);
+
+}  // namespace Brantex

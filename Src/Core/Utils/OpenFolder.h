@@ -1,0 +1,29 @@
+#pragma once
+#include "Core/Utils/FileOps.h"
+
+namespace Brantex::FileOps {
+
+// A folder that stays the same one, whatever somebody puts in its place meanwhile. Who deletes where others may write goes down by open folders,
+// else a link that takes the place of a folder would lead to files that nobody meant. Failures raise EOSError.
+class TOpenFolder {
+ public:
+  explicit TOpenFolder(const std::string& path);              // the links in it count
+  TOpenFolder(const std::string& top, std::string_view way);  // no link behind `top` counts: with one in the way it raises
+  TOpenFolder Enter(const std::string& name, bool makeWritable = false) const;  // raises for a link, too
+  const std::string& Path() const { return FPath; }                             // as it was named, with a separator at the end
+  // Of an entry, for all that takes a path: it leads to this folder as long as it is open.
+  std::string PathOf(const std::string& name) const { return "/proc/self/fd/" + std::to_string(FHandle.Get()) + "/" + name; }
+
+  std::vector<TEntry> Entries() const;                                   // all that it holds, by name; a link to a folder is only a link
+  bool IsFolder(const std::string& name) const;                          // and no link; raises when there is nothing
+  void Delete(const std::string& name, bool readOnlyToo = false) const;  // a file or a link; else fails on one that is read-only
+  void DeleteFolder(const std::string& name) const;                      // an empty one; fails on one that is read-only
+
+ private:
+  TOpenFolder(std::string path, TFileHandle handle);
+  [[noreturn]] void Fail() const;  // with the system's last error
+  std::string FPath;
+  TFileHandle FHandle;
+};
+
+}  // namespace Brantex::FileOps

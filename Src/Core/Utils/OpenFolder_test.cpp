@@ -1,0 +1,42 @@
+#include "Core/Utils/OpenFolder.h"
+
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+
+namespace Brantex::FileOps {
+namespace {
+
+TEST(OpenFolder, ALinkThatTakesAFoldersPlaceLeadsNowhere) {
+  const TTempDir dir;
+  for (const char* file : {"other/precious", "top/shared/file", "top/shared/deep/file"}) WriteAll(dir.Path / file, "");
+  fs::create_directory_symlink(dir.Path / "top", dir.Path / "named");
+  const TOpenFolder top(dir / "named"), shared = top.Enter("shared");  // a link in what is named counts
+  fs::rename(dir.Path / "top/shared", dir.Path / "top/elsewhere");
+  fs::create_directory_symlink(dir.Path / "other", dir.Path / "top/shared");
+  ASSERT_EQ(shared.Entries().size(), 2u);
+  shared.Delete("file");
+  EXPECT_FALSE(fs::exists(dir.Path / "top/elsewhere/file"));
+  EXPECT_THROW(top.Enter("shared"), EOSError);
+  EXPECT_THROW(top.Enter("shared", true), EOSError);
+  EXPECT_THROW(TOpenFolder(dir / "named", "shared/"), EOSError);
+  EXPECT_EQ(TOpenFolder(dir / "named", "elsewhere/deep/").Path(), dir / "named/elsewhere/deep/");
+  top.Delete("shared");  // the link itself
+  EXPECT_TRUE(fs::exists(dir.Path / "other/precious"));
+}
+
+TEST(OpenFolder, WhatIsReadOnlyGoesOnDemand) {
+  const TTempDir dir;
+  WriteAll(dir.Path / "folder/file", "");
+  fs::permissions(dir.Path / "folder/file", fs::perms(0444));
+  fs::permissions(dir.Path / "folder", fs::perms(0555));
+  const TOpenFolder top(dir.Path);
+  EXPECT_THROW(top.Enter("folder").Delete("file"), EOSError);
+  EXPECT_THROW(top.DeleteFolder("folder"), EOSError);
+  top.Enter("folder", true).Delete("file", true);
+  top.DeleteFolder("folder");
+  EXPECT_TRUE(top.Entries().empty());
+}
+
+}  // namespace
+}  // namespace Brantex::FileOps

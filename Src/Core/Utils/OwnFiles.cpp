@@ -1,0 +1,18 @@
+#include "Core/Utils/OwnFiles.h"
+
+#include "Core/Utils/FileOps.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+
+std::string TOwnFiles::Take(const std::string& target, const std::string& source) {
+  if (const std::string folder = FileOps::FolderOf(target); folder != FFolder) {
+    FFolder = folder;
+    FFiles.clear();
+  }
+  const auto [found, isNew] = FFiles.try_emplace(Text::LowerAll(FileOps::NameOf(target)), target, source);
+  const auto& [other, otherSource] = found->second;
+  return isNew || (other != target && !FileOps::IsSame(other, target)) ? std::string() : otherSource;
+}
+
+}  // namespace Brantex

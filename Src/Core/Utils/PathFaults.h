@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+// What whoever wrote a path may not have meant.
+namespace Brantex::PathFaults {
+
+// For a path that isn't there: what to say when only its letters differ from those of an entry; else empty.
+std::string HintOfLetters(const std::string& path);
+// Whether a folder that was written as "%NAME%/" has become the root folder, since the variable is empty.
+bool IsLostInRoot(std::string_view written, std::string_view folder);
+
+}  // namespace Brantex::PathFaults

@@ -1,0 +1,74 @@
+#include "Hosts/Copy/NamePattern.h"
+
+#include "Core/Utils/Path.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+std::string WithoutEnd(std::string text) {
+  while (text.size() > 1 && text.ends_with('/')) text.pop_back();
+  return text;
+}
+
+// Of a path in full, from the source or the target on; nothing when it lies elsewhere.
+std::optional<std::string> WayBelow(const std::string& path, const std::string& source, const std::string& target) {
+  if (!path.starts_with('/')) return {};
+  const std::string whole = TPathUtils::ExpandRelativePath(path);
+  for (const std::string& top : {source, target}) {
+    const std::string folder = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(top));
+    if (folder != "/" && Text::StartsWith(whole, folder)) return whole.substr(folder.size());
+  }
+  return {};
+}
+
+}  // namespace
+
+TNamePattern::TNamePattern(const std::string& text, const std::string& source, const std::string& target)
+    : FText(text), FSource(source), FTarget(target), FMask("") {
+  const std::string name = WithoutEnd(text);
+  FIsPlace = name.find('/') != name.npos;
+  const std::optional<std::string> below = FIsPlace ? WayBelow(name, source, target) : name;
+  const std::string way = below ? *below : TPathUtils::ExpandRelativePath("/" + name).substr(1);
+  FAbove = Text::LowerAll(FileOps::FolderOf(way));
+  FName = FileOps::NameOf(way);
+  FMask = TWildcard(FName);
+  FIsAll = !FAbove.empty() && (FName == "*" || FName == "*.*");
+  if (!below && FileOps::Exists(name)) FOther = name;
+}
+
+std::vector<TNamePattern> TNamePattern::List(const std::vector<std::string>& lines, const std::string& source, const std::string& target) {
+  std::vector<TNamePattern> patterns;
+  for (const std::string& line : lines) {
+    const bool isOne = line.find(',') == line.npos || FileOps::Exists(source + line) || FileOps::Exists(target + line);
+    for (const std::string& name : isOne ? std::vector{line} : Text::Split(line, ',')) {
+      if (const std::string trimmed(isOne ? name : std::string(Text::Trim(name))); !trimmed.empty())
+        patterns.emplace_back(trimmed, source, target);
+    }
+  }
+  return patterns;
+}
+
+bool TNamePattern::Matches(const FileOps::TEntry& entry, std::string_view below) const {
+  bool isMatch = FMask.Matches(entry.Name);
+  if (FIsPlace) {
+    const std::string above = Text::LowerAll(below.substr(0, below.size() - entry.Name.size()));
+    const bool isFolder = FIsAll && entry.IsFolder && above + Text::LowerAll(entry.Name) + "/" == FAbove;
+    isMatch = isFolder || (isMatch && (FIsAll ? above.starts_with(FAbove) : above == FAbove));
+  }
+  isMatch = isMatch || (!FOther.empty() && FileOps::IsSame(entry.Path, FOther));
+  FHasMet |= isMatch;
+  return isMatch;
+}
+
+bool TNamePattern::IsElsewhere() const {
+  const bool hasDrive = FText.size() > 1 && isalpha(static_cast<unsigned char>(FText[0])) && FText[1] == ':';
+  return hasDrive || FText.starts_with("//");
+}
+
+// It may lie in a folder that nobody has entered.
+bool TNamePattern::HasMet() const {
+  return FHasMet || (FIsPlace && (FileOps::Exists(FSource + FAbove + FName) || FileOps::Exists(FTarget + FAbove + FName)));
+}
+
+}  // namespace Brantex

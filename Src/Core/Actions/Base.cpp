@@ -265,7 +265,7 @@ bool TMwAction::InternalExecute() {
 }
 
 bool TMwAction::AllowRetry() {
-  if (uint32_t(FRetryCount) >= FMaxRetryAttempts) return false;
+  if (FRetryCount >= int(FMaxRetryAttempts)) return false;  // a file may hold -1
   auto script = GetScriptToRun("OnRetry");
   if (!script) return true;
   script->GetParams().SetValue("Action", TVariant(shared_from_this()));

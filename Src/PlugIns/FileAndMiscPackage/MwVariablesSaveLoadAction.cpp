@@ -263,6 +263,7 @@ bool TMwVariablesLoadAction::Assign(const std::string& name, const std::string& 
 }
 
 bool TMwVariablesLoadAction::KeepValue(const std::string& name, const std::string& type) {
+  if (!EncryptionKey.empty()) throw Exception("is no " + Text::Lower(type) + " with this key");
   LogWarning("What the file has for " + Quoted(name) + " is no " + Text::Lower(type) + ": the variable keeps its value");
   return true;
 }

@@ -176,8 +176,8 @@ TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
 
 TEST_F(TTemplatesTest, ValuesComeBackWhateverTheirFormatAndTheKey) {
   const std::string variables =
-      "variable name=D variabletype=btDateTime formatstring=dd/mm/yyyy\nvariable name=N variabletype=btInteger formatstring=\"%%d pieces\"\n"
-      "variable name=S variabletype=btString formatstring=<%%s>\nvariable name=V\nvariable name=F\n";
+      "variable name=D variabletype=btDateTime formatstring=dd/mm/yyyy\nvariable name=N variabletype=btInteger formatstring=\"%d pieces\"\n"
+      "variable name=S variabletype=btString formatstring=<%s>\nvariable name=V\nvariable name=F\n";
   const std::string names = " variables=\"D\\nN\\nS\\nV\\nF\" inifile=v.ini ";
   for (const std::string key : {"", "encryptionkey=k1"}) {
     EXPECT_THAT(

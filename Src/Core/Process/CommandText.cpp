@@ -52,9 +52,16 @@ bool IsControlSign(std::string_view text, size_t at) {
   return (next == 'n' || next == 't' || next == 'r') && !std::isalnum(uint8_t(behind)) && behind != '_' && behind != '.';
 }
 
-std::string WithoutLastBreaks(const TExpandedText& text) {
-  std::string out;
-  for (const TPiece& piece : text.Pieces) out += piece.IsValue ? ValueOf(text.TextOf(piece), piece.Origin) : text.TextOf(piece);
+TExpandedText WithoutLastBreaks(TExpandedText text) {
+  const auto hasBreak = [&](const TPiece& piece) {
+    return piece.IsValue && ValueOf(text.TextOf(piece), piece.Origin).size() < piece.End - piece.Start;
+  };
+  if (std::ranges::none_of(text.Pieces, hasBreak)) return text;
+  TExpandedText out;
+  for (const TPiece& piece : text.Pieces) {
+    if (piece.IsValue) out.AddValue(TExpandedText::Value(std::string(ValueOf(text.TextOf(piece), piece.Origin)), piece.Origin));
+    else out.AddOwn(text.TextOf(piece));
+  }
   return out;
 }
 

@@ -11,7 +11,7 @@
 namespace Brantex {
 
 std::vector<std::string> SplitArguments(const TExpandedText& text);  // for a program
-std::string WithoutLastBreaks(const TExpandedText& text);             // for people, and where the text is a name
+TExpandedText WithoutLastBreaks(TExpandedText text);                  // of its values: for people, and where the text is a name
 // Whether the "\" begins one of \n, \t and \r, which stand for themselves unless a name goes on behind them.
 bool IsControlSign(std::string_view text, size_t at);
 

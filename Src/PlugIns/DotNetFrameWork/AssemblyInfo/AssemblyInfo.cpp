@@ -98,6 +98,9 @@ bool IsExpression(const TSourceCode& code) {
 
 bool IsOneText(const TSourceCode& code) { return IsExpression(code) && code.Code.find_first_of(",+&") == std::string::npos; }
 
+// Each backslash begins an escape sequence, unlike those in "C:\\data".
+bool IsEscaped(const std::string& value) { return RegEx::IsMatch(value, R"(^([^\\]|\\[\\'"0abfnrtvuUx])*\\?$)"); }
+
 // Nothing in it reaches beyond the brackets of an attribute.
 bool IsComplete(const TSourceCode& code) {
   std::string closers;
@@ -149,7 +152,8 @@ void TBrantexAssemblyInfo::RemoveEntry(const std::string& name) {
 void TBrantexAssemblyInfo::ReadEntries() {
   for (TEntry& entry : FNewEntries) {
     const TSourceCode code(entry.Value, FSyntax->Language);
-    const bool isSource = IsExpression(code) && (!IsOneText(code) || entry.Value.find('\\') != entry.Value.npos);
+    const bool isSource =
+        IsExpression(code) && (!IsOneText(code) || (entry.Value.find('\\') != entry.Value.npos && IsEscaped(entry.Value)));
     if (entry.IsQuoted || isSource || entry.Value.size() < 2) continue;
     const char first = entry.Value.front();
     if ((first != '"' && first != '\'') || entry.Value.back() != first) continue;
@@ -344,21 +348,22 @@ std::string TBrantexAssemblyInfo::ToSource(const TEntry& entry, const std::strin
   return entry.Value;
 }
 
-// The value in quotes. Quotes in it are written as the language wants them, unless they are already; all else is source as it stands.
+// The value in quotes. Quotes in it are written as the language wants them, unless they are already. Backslashes are text as soon as one of
+// them begins no escape sequence, as in "C:\data".
 std::string TBrantexAssemblyInfo::Literal(const std::string& value, const std::string& prefix) const {
   const char quote = FSyntax->Language == alPascal ? '\'' : '"';
   const bool hasEscapes = FSyntax->Language != alPascal && FSyntax->Language != alVB && prefix != kVerbatim;
+  const bool isEscaped = IsEscaped(value);
   std::string text;
   for (size_t i = 0; i < value.size(); ++i) {
-    const bool hasNext = i + 1 < value.size();
     if (hasEscapes && value[i] == '\\') {
-      text += hasNext ? value.substr(i++, 2) : "\\\\";
+      text += i + 1 < value.size() && (isEscaped || value[i + 1] == quote) ? value.substr(i++, 2) : "\\\\";
     } else if (value[i] != quote) {
       text += value[i];
     } else {
       text += hasEscapes ? '\\' : quote;
       text += quote;
-      if (!hasEscapes && hasNext && value[i + 1] == quote) ++i;
+      if (!hasEscapes && i + 1 < value.size() && value[i + 1] == quote) ++i;
     }
   }
   return prefix + quote + text + quote;
@@ -388,6 +393,8 @@ void TBrantexAssemblyInfo::AddNewEntries() {
   const std::string lineBreak = lineEnd == nextLine ? "\r\n" : Source(lineEnd, nextLine);
   const size_t place = FindPlace();
   const bool isEnd = place == FText.size(), isWithin = place != FSource->LineStart(place);
+  const bool isBlankNext = !isEnd && !isWithin && FSource->LineEnd(place) == place;
+  if (isBlankNext && lines.back().empty()) lines.pop_back();
   const std::string added = (isEnd || isWithin ? lineBreak : "") + Text::Join(lines, lineBreak) + (isEnd ? "" : lineBreak);
   const auto behind = std::ranges::find_if(FEdits, [&](const TEdit& edit) { return edit.Start >= place; });
   FEdits.insert(behind, {place, place, added});

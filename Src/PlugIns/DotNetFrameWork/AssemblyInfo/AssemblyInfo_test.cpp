@@ -74,6 +74,7 @@ TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
       {"a.cs", "\"\"", "a\")] class Evil {} //", "\"a\\\")] class Evil {} //\""},
       {"a.cs", "\"\"", "say \\\"hi\\\"", "\"say \\\"hi\\\"\""},
       {"a.cs", "\"\"", "C:\\\\dir\\", "\"C:\\\\dir\\\\\""},
+      {"a.cs", "\"\"", "C:\\data", "\"C:\\\\data\""},
       {"a.cs", "@\"\"", "a\"b", "@\"a\"\"b\""},
       {"a.vb", "\"\"", "a\"b\"\"c", "\"a\"\"b\"\"c\""},
       {"a.pas", "''", "Bob's", "'Bob''s'"},

@@ -211,14 +211,10 @@ constexpr const char* kGuard = R"(exec 3<&0
 } <&3 3<&- &
 )";
 
-struct TGuard {
-  int Orders = -1;
-  pid_t Starter = -1;  // ends at once
-};
-
-TGuard StartGuard() {
+// Where it takes its orders.
+int StartGuard() {
   int ends[2];
-  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return {};
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return -1;
   const TFileHandle orders(ends[0]), nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
   const std::vector<std::string> arguments = {"sh", "-c", kGuard, "corvane-guard"}, environment = {"PATH=/usr/bin:/bin"};
   std::vector<char*> words = Pointers(arguments), variables = Pointers(environment);
@@ -232,16 +228,16 @@ TGuard StartGuard() {
                        .HasTerminal = true,  // a session of its own
                        .EndsWithThread = false};
   int error = 0;
-  const pid_t id = Start(launch, error);
-  return {.Orders = ends[1], .Starter = id};
+  const pid_t starter = Start(launch, error);  // ends at once, and would else count among the programs of this thread
+  while (starter > 0 && waitpid(starter, nullptr, 0) < 0 && errno == EINTR) {
+  }
+  return ends[1];
 }
 
 void TellGuard(char sign, pid_t group) {
-  static const TGuard guard = StartGuard();
-  static std::atomic<bool> isStarted = guard.Starter <= 0;
-  if (!isStarted && waitpid(guard.Starter, nullptr, WNOHANG) != 0) isStarted = true;
+  static const int orders = StartGuard();
   const std::string order = sign + (" " + std::to_string(group)) + "\n";
-  send(guard.Orders, order.data(), order.size(), MSG_NOSIGNAL | MSG_DONTWAIT);  // without a guard all else goes on
+  send(orders, order.data(), order.size(), MSG_NOSIGNAL | MSG_DONTWAIT);  // without a guard all else goes on
 }
 
 // For systems that can't watch a process: a thread waits for its end.

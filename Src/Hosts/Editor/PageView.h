@@ -49,6 +49,8 @@ class TPageView : public QWidget, public IPageHost {
   bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
   void Browse(TControl& control);
+  void TakeTyped(TControl& control);
+  void TakeTyped();  // from all fields that were left
   void MoveChoice(const TControl& from, int by);
   void EditNewRow();
   void InsertVariable(QWidget& field);

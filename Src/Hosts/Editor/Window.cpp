@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Root.h"
 #include "Core/Project/Writer.h"
 #include "Hosts/Editor/OptionsDialog.h"
@@ -319,8 +320,24 @@ void TEditorWindow::changeEvent(QEvent* event) {
   if (event->type() == QEvent::ActivationChange && isActiveWindow()) QTimer::singleShot(0, this, &TEditorWindow::ReadAnew);
 }
 
+// What the packages of custom actions say now. A project holds actions as they were when it was opened.
+bool TEditorWindow::ReloadPackages() {
+  if (FRun->IsActive()) return false;
+  const int before = CustomActionServices().GetChangeCount();
+  try {
+    CustomActionServices().ReloadAllPackages();
+  } catch (const std::exception&) {
+    // Somebody is still at work on one: what was loaded stays.
+  }
+  if (CustomActionServices().GetChangeCount() == before) return false;
+  FTypes->Fill();
+  return true;
+}
+
 void TEditorWindow::ReadAnew() {
-  if (!FDocument || FDocument->IsModified() || !FDocument->HasFileChanged()) return;
+  if (FDocument && FDocument->IsModified()) return;
+  const bool hasOthers = ReloadPackages();
+  if (!FDocument || FDocument->FileName().empty() || (!hasOthers && !FDocument->HasFileChanged())) return;
   try {
     Use(TDocument::Open(FDocument->FileName()), ChosenID());
   } catch (const std::exception&) {

@@ -50,6 +50,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   QString Folder() const;
   void AskForProject();
   void Use(std::unique_ptr<TDocument> document, const std::string& chosen = {});
+  bool ReloadPackages();
   void ReadAnew();  // a file that somebody else has changed, while nothing would be lost
 
   void ShowProject(const std::string& chosen);

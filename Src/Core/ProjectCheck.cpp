@@ -12,6 +12,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/PropertySets/BaseAction.h"
@@ -42,7 +43,9 @@ class TProjectCheck::TChecker {
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
       CheckBranches(FActions[FNext]);
+      CheckLimit(FActions[FNext]);
       CheckUse(FActions[FNext]);
+      CheckPersistence(FActions[FNext]);
       CheckFailures(FActions[FNext]);
       CheckPlace(FActions[FNext]);
       CheckPaths(FActions[FNext]);
@@ -109,6 +112,19 @@ class TProjectCheck::TChecker {
     }
   }
 
+  // Only the project's own variables begin with the value that they had at the end of the last run.
+  void CheckPersistence(const PAction& action) {
+    const std::string instead = ": a variable of the project itself, with ispersistent = true, has its value in the next run";
+    auto define = dynamic_cast<const TMwDefineVariableAction*>(action.get());
+    if (define && define->Persistent) Warn("persistent", action, "persistent", "keeps a value that no run reads" + instead);
+    action->GetChildren([&](const TSerializable& child) {
+      const auto variable = Supports<IVariable>(child);
+      if (variable && variable->GetIsPersistent())
+        Warn("persistent in a group", action, variable->GetName(),
+             "is a variable of this group alone, for which ispersistent does nothing" + instead);
+    });
+  }
+
   void CheckVariable(const PAction& action, const std::string& property, const std::string& name, const std::string& hint = {}) {
     if (IsVariable(*action, name)) return;
     TStrings known;
@@ -137,6 +153,11 @@ class TProjectCheck::TChecker {
     };
     for (int i = 0; i < lists->GetCount(); ++i) {
       const PTarget list = lists->GetListByIndex(i);
+      for (const auto& parameter : list->GetParameters()->ToList()) {
+        if (parameter->AsVariable()->GetIsPersistent())
+          Warn("persistent parameter", list->GetRootAction(), parameter->AsVariable()->GetName(),
+               "is a parameter, for which ispersistent does nothing: each call gives it a value");
+      }
       for (const auto& dependency : list->GetDependencies()->GetItems()) {
         check(list->GetRootAction(), "targetid", dependency->GetTargetID());
         if (dependency->GetParams()) checkValues(list->GetRootAction(), dependency->GetTargetID(), *dependency->GetParams());
@@ -213,6 +234,12 @@ class TProjectCheck::TChecker {
       else if (const std::string why = WhyUnused(*action, *property); !why.empty())
         Warn(type.Name + "." + name, action, name, "is set but not used: " + why);
     }
+  }
+
+  void CheckLimit(const PAction& action) {
+    auto program = dynamic_cast<const TMwMultiExecAction*>(action.get());
+    if (program && program->EnableTimeout && program->TimeoutLength > 0 && !program->TerminateOnTimeout)
+      Warn("limit", action, "timeoutlength", "ends nothing: the program goes on after it, unless terminateontimeout is set");
   }
 
   // Settings that seem to hold for what lies below, too.

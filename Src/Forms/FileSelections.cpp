@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
@@ -94,8 +95,7 @@ TFileSelectionList TFileSelectionList::ForEditor(const TStrings& lines) {
 }
 
 TFileSelectionList::TFileSelectionList(const std::string& fileName) {
-  std::optional<TEncoding> encoding;
-  for (const std::string& line : Text::SplitLines(DecodeText(ReadFile(TPathUtils::Native(fileName)), encoding))) AddSelection(line);
+  for (const std::string& line : Text::SplitLines(TFileReader::LoadFromFile(fileName))) AddSelection(line);
 }
 
 TFileSelection* TFileSelectionList::FindSelection(std::string_view selection, std::string_view destination) {

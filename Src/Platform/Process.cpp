@@ -326,8 +326,15 @@ TChild::TChild(const TStartInfo& info) {
   throw EOSError(error);
 }
 
+TChild::TChild(int id) : FId(id), FIsLeft(true), FHandle(int(syscall(SYS_pidfd_open, id, 0))) {}
+
+bool TChild::HasEnded() const {
+  pollfd ended{FHandle.Get(), POLLIN, 0};
+  return !FHandle.IsOpen() || poll(&ended, 1, 0) > 0;
+}
+
 TChild::~TChild() {
-  if (!FHandle.IsOpen() || ExitCode()) return;
+  if (FIsLeft || !FHandle.IsOpen() || ExitCode()) return;
   if (FIsGuarded) TellGuard('-', FId);
   try {
     std::thread([id = FId] {
@@ -402,6 +409,20 @@ uint64_t ProcessorMask() {
   return mask;
 }
 
+namespace {
+
+// Whether "\ " at this place is a blank in a path of this machine: no other "\" is in it, and the next word is no path itself.
+bool IsBlankInPath(std::string_view start, std::string_view text, size_t at) {
+  if (!start.starts_with('/') && !start.starts_with("./") && !start.starts_with('~')) return false;
+  for (; at < text.size() && !strchr(" \t\r\n\"", text[at]); ++at) {
+    if (text[at] != '\\') continue;
+    if (at + 2 >= text.size() || text[++at] != ' ' || strchr("/ \"", text[at + 1])) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 void TArgumentSplitter::AddLiteral(std::string_view text) {
   if (!FCurrent) FCurrent.emplace();
   FCurrent->append(text);
@@ -416,7 +437,10 @@ void TArgumentSplitter::AddText(std::string_view text) {
     }
     if (!FCurrent) FCurrent.emplace();
     std::string& current = *FCurrent;
-    if (c == '\\') {
+    if (c == '\\' && !FQuoted && current.find('\\') == current.npos && IsBlankInPath(current, text, i)) {
+      current += ' ';
+      ++i;
+    } else if (c == '\\') {
       size_t end = std::min(text.find_first_not_of('\\', i), text.size());
       bool beforeQuote = end < text.size() && text[end] == '"';
       current.append(beforeQuote ? (end - i) / 2 : end - i, '\\');

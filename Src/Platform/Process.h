@@ -27,6 +27,7 @@ struct TStartInfo {
 class TChild {
  public:
   explicit TChild(const TStartInfo& info);  // raises EOSError
+  explicit TChild(int id);                  // one that this process has started and left to itself: only to end it
   ~TChild();                                // a program that still runs goes on by itself
   TChild(const TChild&) = delete;
   TChild& operator=(const TChild&) = delete;
@@ -35,13 +36,14 @@ class TChild {
   int Handle() const { return FHandle.Get(); }  // readable once the program has ended
   void SetProcessors(uint64_t mask);            // raises EOSError
   std::optional<int> ExitCode();                // none while it runs; 128 + the signal that ended it
+  bool HasEnded() const;
   // Asks the program and its group, which may clean up first or not listen. Waits for it and its direct children, unless `enough` becomes readable.
   void AskToEnd(int milliseconds, int enough);
   void Kill();  // ends the program, its group and its direct children
 
  private:
   int FId;
-  bool FIsGuarded = false;
+  bool FIsLeft = false, FIsGuarded = false;
   TFileHandle FHandle;
   std::vector<TFileHandle> FChildren;  // direct ones, since it was asked to end
   std::optional<int> FExitCode;
@@ -58,11 +60,12 @@ void KillAllPrograms();                           // that this process has start
 uint64_t ProcessorMask();
 
 // Turns the text of a command line into arguments. Blanks separate; double quotes hold a text together, and so do single quotes where an argument or
-// a value begins; \" is a quote mark, any other backslash is itself.
+// a value begins; \" is a quote mark, and in a path with no other backslash "\ " is a blank, as terminals complete names; any other is itself.
 class TArgumentSplitter {
  public:
   void AddText(std::string_view text);
   void AddLiteral(std::string_view text);  // goes into the current argument, whatever it holds
+  bool IsQuoted() const { return FQuoted; }
   std::vector<std::string> Finish();
 
  private:

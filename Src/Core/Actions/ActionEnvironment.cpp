@@ -1,5 +1,6 @@
 #include "Core/Actions/ActionEnvironment.h"
 
+#include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Variable.h"
@@ -40,6 +41,7 @@ std::optional<std::string> TActionEnvironment::ValueOf(const PVariableNameSpace&
   } catch (const std::exception&) {  // the text was no expression; a macro has no other value
     if (!variable.GetIsMacro()) text = variable.GetAsString(guard, false);
   }
+  text = WithoutLastBreaks(text);
   const bool fits = !text.empty() && FaultForPrograms(variable.GetName(), text) == 0;
   return fits ? std::optional(text) : std::nullopt;
 }

@@ -200,6 +200,7 @@ bool TMwAction::DoExecute() {
       RetryPause();
       if (FTerminated || FStopSignalled) break;
       log.ResetMonitors();
+      log.CaptureAnew();
       result = InternalExecute();
     }
     const std::optional<std::string> output = log.TakeCaptured();
@@ -212,6 +213,7 @@ bool TMwAction::DoExecute() {
       }
     }
     if (IsStopSignalled() || log.HasScriptFailed()) result = false;
+    if (!result && FSuppressStatusMessages && !log.GetErrors().empty()) FContext->SendMessage(*this, log.GetErrors(), TStatusTag::Error);
     if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped)
       SetActionStatus(TMwActionStatus::bsCompleted);
@@ -985,8 +987,9 @@ const TClass& TMwAction::Class() {
           .Caption("Expand Action Log Title")
           .Help("Expand variables in the Action Log Title")
       .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
-          .Caption("Log To Variable")
-          .Help("Sets the value of the specified variable to the output of the action")
+          .Caption("Log To Variable").Needs("suppressstatusmessages!=True")
+          .Help("Sets the value of the specified variable to the output of the action. Without LogProcessParameters it gets only what the "
+                "program says; its last line break is no part of a command, a name or a comparison")
       .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
           .Caption("Log Action Properties")
           .Help("Records the properties of the action to the log before the action runs")

@@ -93,7 +93,7 @@ TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
       Run("action.probe line=one logtovariable=OUT failures=1 maxretryattempts=1 retrypauseinterval=1\n"
           "action.probe logactionproperties=true secret=+FiSlvo=\n"
           "variable name=OUT");
-  EXPECT_EQ(Variable("OUT"), "one\r\nRetrying action (1 of 1)...\r\none\r\n");
+  EXPECT_EQ(Variable("OUT"), "one\r\n");  // of the last try
   EXPECT_NE(log.find("Secret = ****"), log.npos) << log;
   EXPECT_EQ(log.find("hello"), log.npos) << log;
 }

@@ -2,7 +2,10 @@
 
 #include <unistd.h>
 
+#include "Core/Actions/ActionLog.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Files.h"
 
 namespace Brantex {
@@ -44,9 +47,9 @@ void TMwExecuteAbstractAction::OnFailure(int exitCode) {
 }
 
 bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {
-  std::string text;
-  if (!TryExpandExpression(name, value, text, false)) return false;
-  if (!text.empty()) builder.AddArgument(text, {}, qtNone);
+  TExpandedText text;
+  if (!TryExpandPieces(name, value, text, false)) return false;
+  if (!text.Text.empty()) builder.AddText(std::move(text));
   return true;
 }
 
@@ -101,19 +104,40 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   return true;
 }
 
-bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program,
-                                       const std::string& startingDir) {
+// People write PORT = 8080 and export PORT=8080, too; but the blank in "SEP= " is one.
+bool TMwExecuteAbstractAction::AddEnvironmentVariables(TMwProcess& process) {
   for (const std::string& line : *EnvironmentVariables) {
+    std::string text;
     try {
-      std::string value = ExpandExpression(line, true);
-      if (value.find('=') != value.npos) process.EnvironmentVariables.push_back(value);
+      text = WithoutLastBreaks(ExpandPieces(line));
     } catch (const std::exception& e) {
       LogError(std::string("Error expanding environment variables : ") + e.what());
       return false;
     }
+    const size_t mark = text.find('=');
+    if (mark == text.npos) {
+      if (!Text::IsBlank(text)) ActionLog().WarnOnce("no =", "This sets no environment variable, since it has no \"=\": " + text);
+      continue;
+    }
+    std::string_view name = std::string_view(text).substr(0, mark), value = std::string_view(text).substr(mark + 1);
+    if (name.ends_with(' ') || name.ends_with('\t')) value = Text::Trim(value);
+    name = Text::Trim(name);
+    if (name.starts_with("export ")) name = Text::Trim(name.substr(7));
+    process.EnvironmentVariables.push_back(std::string(name) + "=" + std::string(value));
   }
-  process.EnvironmentVariables.insert(process.EnvironmentVariables.end(), PlainVariables.begin(), PlainVariables.end());
+  return true;
+}
+
+// For Log To Variable, where the project wants the program's own lines and nothing else.
+void TMwExecuteAbstractAction::CaptureOnlyOutput(bool isOutput) {
+  if (!GetLogProcessParameters() && CaptureOutput && WaitForCompletion) ActionLog().SetCaptures(isOutput);
+}
+
+bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program,
+                                       const std::string& startingDir) {
+  if (!AddEnvironmentVariables(process)) return false;
   BeforeExecute(builder);
+  process.EnvironmentVariables.insert(process.EnvironmentVariables.end(), PlainVariables.begin(), PlainVariables.end());
   process.Executable = program;
   process.StartDir = startingDir;
   process.SetCommandLine(builder);
@@ -126,6 +150,7 @@ bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builde
 
 bool TMwExecuteAbstractAction::Execute() {
   TMwMultiExecAction::Execute();
+  CaptureOnlyOutput(false);
   const bool groups = LogWithGroups();
   TCommandLine builder;
   std::string program, startingDir, inputFile;
@@ -175,7 +200,9 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
     if (CaptureOutput && LiveCapture) {
       process.CallBack = this;
       openGroup();
+      CaptureOnlyOutput(true);
       start();
+      CaptureOnlyOutput(false);
       process.CallBack = nullptr;
       result = InterpretProcessResult(process, message);
     } else if (CaptureOutput) {
@@ -184,7 +211,9 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
       OnProcessOutput(output);
       result = InterpretProcessResult(process, message);
       openGroup();
+      CaptureOnlyOutput(true);
       LogInfo(output.GetText());
+      CaptureOnlyOutput(false);
     } else {
       start();
       result = InterpretProcessResult(process, message);
@@ -194,6 +223,7 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
     else OnFailure(process.GetLastReturn());
   } catch (const std::exception& e) {
     process.CallBack = nullptr;
+    CaptureOnlyOutput(false);
     result = false;  // whatever the program has done: its output may be missing
     closeGroup();
     LogError(e.what());

@@ -55,6 +55,8 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   bool Run(TMwProcess& process, const std::string& program, bool groups);
   bool InterpretProcessResult(TMwProcess& process, std::string& message);
   bool RunInterpretScript(bool result);
+  bool AddEnvironmentVariables(TMwProcess& process);
+  void CaptureOnlyOutput(bool isOutput);
   bool AreEnvironmentVariablesStored() { return !EnvironmentVariables->Empty(); }
   bool FLogProcessParameters = true;
   std::string FLastCommandLine;

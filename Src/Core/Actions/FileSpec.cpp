@@ -4,26 +4,32 @@
 #include "Core/Project/Writer.h"
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 
+// A program's output ends with a line break, which is no part of a name.
+static std::string_view PartOf(const TExpandedText& text, const TExpandedText::TPiece& piece) {
+  return piece.IsValue && piece.Origin != TOrigin::FileName ? WithoutLastBreaks(text.TextOf(piece)) : text.TextOf(piece);
+}
+
 std::string NativePath(const TExpandedText& text) {
-  std::string path = text.Text;
+  std::string path;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
-    if (piece.Origin != TOrigin::FileName)
-      std::replace(path.begin() + ptrdiff_t(piece.Start), path.begin() + ptrdiff_t(piece.End), '\\', '/');
+    const std::string_view part = PartOf(text, piece);
+    path += piece.Origin == TOrigin::FileName ? std::string(part) : Text::Replace(part, "\\", "/");
   }
   return path;
 }
 
 static TFileSpec SpecOf(const TExpandedText& text) {
-  std::string exact = text.Text;
+  std::string exact;
   bool hasMask = false, hasOwnMask = false, hasName = false;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
     const bool isName = piece.Origin == TOrigin::FileName;
     hasName |= isName;
     if (!isName && FileOps::HasWildcards(text.TextOf(piece))) (piece.IsValue ? hasMask : hasOwnMask) = true;
-    if (!piece.IsValue) std::replace(exact.begin() + ptrdiff_t(piece.Start), exact.begin() + ptrdiff_t(piece.End), '\\', '/');
+    exact += piece.IsValue ? std::string(PartOf(text, piece)) : Text::Replace(text.TextOf(piece), "\\", "/");
   }
   if (!hasOwnMask && FileOps::Exists(exact)) return {exact, true};
   return {NativePath(text), hasName && !hasMask && !hasOwnMask};

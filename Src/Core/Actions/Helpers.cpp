@@ -36,10 +36,10 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  TExpandedText text;
-  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
-  path = NativePath(text);
-  return true;
+  TExpandedText text = TExpandedText::Own(std::move(path));
+  const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
+  path = isExpanded ? NativePath(text) : std::move(text.Text);
+  return isExpanded;
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {

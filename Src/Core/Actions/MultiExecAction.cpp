@@ -5,9 +5,18 @@
 namespace Brantex {
 
 bool TMwMultiExecAction::Execute() {
-  FStarted = std::chrono::steady_clock::now();
   FTimedOut = false;
+  if (GetRetryCount() > 0) EndWhatGoesOn();  // else there would be two
+  FGoesOn = nullptr;
+  FStarted = std::chrono::steady_clock::now();
   return true;
+}
+
+void TMwMultiExecAction::EndWhatGoesOn() {
+  if (!FGoesOn || FGoesOn->HasEnded()) return;
+  LogWarning("The program of the try before still runs and is ended first.");
+  FGoesOn->AskToEnd(TMwProcess::kTimeToCleanUp, GetRunEvent()->Handle());
+  if (!FGoesOn->HasEnded()) FGoesOn->Kill();
 }
 
 void TMwMultiExecAction::Loaded() {
@@ -25,6 +34,14 @@ std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, cons
   }
 }
 
+// " 45%" in a program's progress; 0 without one.
+static int PercentIn(const std::string& text) {
+  const size_t end = text.find('%');
+  size_t start = std::min(end, text.size());
+  while (start > 0 && std::isdigit(uint8_t(text[start - 1]))) --start;
+  return end == text.npos || start == end || end - start > 3 ? 0 : std::stoi(text.substr(start, end - start));
+}
+
 std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
   auto process = std::make_unique<TMwProcess>();
   process->ImpersonateUser = ImpersonateUser;
@@ -40,6 +57,7 @@ std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
   process->ThreadPriority = ProcessPriority;
   process->TerminateEvent = GetRunEvent();
   process->OnOtherOutput = [this](const std::string& text) { LogUnseen(text); };
+  process->OnProgress = [this](const std::string& text) { SendProgress(text, PercentIn(text)); };
   if (EnableTimeout && TimeoutLength > 0) {
     auto used = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
     int64_t left = int64_t(TimeoutLength) * 60000 - used;
@@ -61,6 +79,10 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string&
   FTimedOut = EnableTimeout && process.GetTimedOut();
   if (process.GetLastReturn() == TMwProcess::kTerminated) message = "Process was terminated.";
   if (FTimedOut) message += (message.empty() ? "" : "\r\n") + ("Execution timed out after " + std::to_string(TimeoutLength) + " minutes.");
+  if (FTimedOut && process.GetLastReturn() == TMwProcess::kStillActive) {
+    FGoesOn = std::make_shared<TChild>(process.GetProcessID());
+    message += "\r\nIt goes on as process " + std::to_string(process.GetProcessID()) + ".";
+  }
   if (!message.empty()) return false;
   auto monitor = process.GetErrorDialogMonitor();
   if (!UseErrorDialogMonitor || !monitor || monitor->GetDialogState() == dsNoDialog) return true;
@@ -78,8 +100,8 @@ const TClass& TMwMultiExecAction::Class() {
       .Abstract()
       .Section("Timeout")
       .Published<&TMwMultiExecAction::TerminateOnTimeout>("TerminateOnTimeout").Default(false)
-          .Help("If true, the executable will be terminated and the action will fail if it times out. If false, the program goes on and "
-                "the run doesn't wait for it.")
+          .Help("Whether the program is ended at the time limit. If not, the action fails there and the program goes on by itself, until "
+                "the action is tried again")
       .Redeclare("ImpersonateUser").MakePublished().Default(false).Help("Enable this option to have the action run as a different user.")
       .Redeclare("ImpersonateToken").MakePublished()
       .Redeclare("ImpersonateUserName").MakePublished()
@@ -89,7 +111,8 @@ const TClass& TMwMultiExecAction::Class() {
       .Published<&TMwMultiExecAction::EnableTimeout>("EnableTimeout").Default(false).Caption("Enable Timeout")
           .Help("Enables a timeout on the executable.")
       .Published<&TMwMultiExecAction::TimeoutLength>("TimeoutLength").Default(2).Caption("Timeout Length")
-          .Help("Timeout length in minutes. The process will be terminated if it has run for this many minutes without exiting.")
+          .Help("Timeout length in minutes. The action fails if the program has run for this many minutes without exiting; "
+                "TerminateOnTimeout says whether the program ends then.")
       .Section("Process")
       .Published<&TMwMultiExecAction::ProcessPriority>("ProcessPriority").Default(tpNormal).Caption("Priority")
           .Help("This specifies the priority at which the child process will run.")

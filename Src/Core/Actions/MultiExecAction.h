@@ -4,6 +4,8 @@
 
 namespace Brantex {
 
+class TChild;
+
 // Base of actions that start programs in their own way. All programs of one execution share its time limit.
 class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
  public:
@@ -36,10 +38,12 @@ class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
   bool FTimedOut = false;
 
  private:
+  void EndWhatGoesOn();
   std::string ExpandUserSetting(const std::string& value, const char* what);
   uint32_t FProcessorAffinity = 0;
   bool FLoading = true;
   std::chrono::steady_clock::time_point FStarted;
+  std::shared_ptr<TChild> FGoesOn;  // what a time limit has left running
 };
 
 }  // namespace Brantex

@@ -1,6 +1,15 @@
 #include "Core/Actions/ObjectDefineAction.h"
 
+#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
+
+bool IsObjectNameGiven(const TMwAction& action) {
+  const TObjectStates states = action.GetObjectStates();
+  const bool isForRun = std::dynamic_pointer_cast<TProjectProxy>(action.GetProject()) != nullptr;
+  return states.Has(TObjectState::osReading) && (isForRun || !states.Has(TObjectState::osCopying));
+}
 
 TObjectDefineAction::~TObjectDefineAction() { UnRegister(); }
 
@@ -9,10 +18,12 @@ void TObjectDefineAction::BeforeDeletion() {
   UnRegister();
 }
 
-// Only the own object: another one may bear the name by now.
 void TObjectDefineAction::UnRegister() {
-  auto service = FObject ? GetProjectObjectService() : nullptr;
-  if (service && service->GetRegisteredObject(FObject->GetName(), FCategory) == FObject) service->UnRegisterObject(FObject);
+  if (auto service = FObject ? TMwProjectObjectServiceImpl::Of(GetProject()) : nullptr) service->DropObject(FObject);
+}
+
+void TObjectDefineAction::DefineObject() {
+  if (auto service = FObject && !FName.empty() ? TMwProjectObjectServiceImpl::Of(GetProject()) : nullptr) service->DefineObject(FObject);
 }
 
 void TObjectDefineAction::GetChildren(const TSerializeChildProc& proc) {
@@ -33,7 +44,7 @@ void TObjectDefineAction::AddChildObject(const TSerializable& child) {
 void TObjectDefineAction::SetObjectName(const std::string& value) {
   if (value.empty()) return;
   std::string name = value;
-  if (auto service = GetProjectObjectService()) {
+  if (auto service = GetProjectObjectService(); service && !IsObjectNameGiven(*this)) {
     while (!Text::Same(name, FName) && service->IsDuplicateObject(name, FCategory)) name.insert(0, "Copy_of_");
   }
   FName = name;

@@ -61,6 +61,7 @@ class TProjectText {
 
   static std::string Value(std::string value) {
     for (const char* c : {"+", "=", ">"}) value = Text::Replace(value, c, std::string("\\") + c);
+    value = Text::Replace(value, "\\q", "\\\"");  // a quote mark
     return "\"" + Text::Replace(value, "\\n", "\" +\n\"") + "\"";
   }
 

@@ -123,11 +123,16 @@ size_t TPropertyStore::Find(std::string_view name) const {
   return size_t(index);
 }
 
-const TVariant& TPropertyStore::Value(std::string_view name) const { return FItems[Find(name)].Value; }
+const TVariant& TPropertyStore::Value(std::string_view name) const {
+  const TItem& item = FItems[Find(name)];
+  if (!item.Fault.empty()) throw Exception(item.Fault);
+  return item.Value;
+}
 
 void TPropertyStore::SetValue(std::string_view name, const TVariant& value) {
   TItem& item = FItems[Find(name)];
   item.Value = Converted(item.PropertyType, value);
+  item.Fault.clear();
   item.Unfit.clear();
   if (item.IsEncrypted && OnSecret) OnSecret(item.Value.ToText());
 }

@@ -30,6 +30,7 @@ class TPropertyStore : public TObject, public IDispatch {
  public:
   struct TItem : PropertyDefinition {
     TVariant Value;
+    std::string Fault;  // why it has no value that anybody could rely on
     std::string Unfit;  // a text of the project that can't become a value of this type, until there is a new value
     std::string StoredText() const;
   };
@@ -47,7 +48,8 @@ class TPropertyStore : public TObject, public IDispatch {
   int IndexOf(std::string_view name) const;              // -1 when there is none
 
   // These raise for a name that is not defined.
-  const TVariant& Value(std::string_view name) const;
+  const TVariant& Value(std::string_view name) const;                                                   // raises the fault, if there is one
+  void SetFault(std::string_view name, const std::string& fault) { FItems[Find(name)].Fault = fault; }  // until the next value
   void SetValue(std::string_view name, const TVariant& value);  // raises when the value can't become one of the property's type
   void KeepUnfit(std::string_view name, const std::string& text) { FItems[Find(name)].Unfit = text; }
   // Told of each new value of an encrypted property, which others must not see.

@@ -83,17 +83,17 @@ TEST_F(LogExport, WritesText) {
   EndBuild();
   EXPECT_EQ(Export(TExportFormat::efText, whole),
             "\xEF\xBB\xBF"
-            "Corvane Project : /p/demo.cvp5\r\n"
-            "Start Time : 2024-03-05 10:00:00\r\n"
-            "[10:00:01]  Action List : Default\r\n"
-            "[10:00:02]    Action : action 1 [Completed]\r\n"
-            "              Console\r\n"
-            "              one\r\n"
-            "              two\r\n"
-            "[10:00:07]      Action : action 2 [Error Ignored]\r\n"
-            "Result : Succeeded\r\n"
-            "\r\n"
-            "Elapsed Time : 25 hrs, 0 min, 11 sec.\r\n");
+            "Corvane Project : /p/demo.cvp5\n"
+            "Start Time : 2024-03-05 10:00:00\n"
+            "[10:00:01]  Action List : Default\n"
+            "[10:00:02]    Action : action 1 [Completed]\n"
+            "              Console\n"
+            "              one\n"
+            "              two\n"
+            "[10:00:07]      Action : action 2 [Error Ignored]\n"
+            "Result : Succeeded\n"
+            "\n"
+            "Elapsed Time : 25 hrs, 0 min, 11 sec.\n");
 }
 
 TEST_F(LogExport, ChoosesTheRows) {

@@ -1,4 +1,5 @@
 #include "Core/Logging/LogExporter.h"
+#include "Core/Project/Writer.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -43,7 +44,9 @@ class TTextLogExporter : public TLogExporter {
   }
 
  private:
-  void Line(const std::string& text) { FOut.append(text).append("\r\n"); }
+  void Line(const std::string& text) { FOut.append(text).append(FBreak); }
+
+  const std::string FBreak = GetProjectBreaks(FRequest.ProjectFileName);
 };
 
 }  // namespace

@@ -21,35 +21,27 @@ TMwUserOptionsObject::TMwUserOptionsObject(TUserOptionsDef definition)
 }
 
 void TMwUserOptionsObject::LoadOptions(const TMwOptionsStore& reader) {
-  using enum TMwUserActionPropertyType;
+  TMwOptionsObject::LoadOptions(reader);
   for (const TUserOptionsDef::TProperty& property : FDefinition.Properties) {
-    const std::string& name = property.Name;
-    if (!reader.ValueExists(name)) continue;
-    const TVariant& value = FPropertyStore->Value(name);
-    switch (property.Type) {
-      case ptInteger: FPropertyStore->SetValue(name, reader.ReadInteger(name, value.ToInt())); break;
-      case ptBoolean: FPropertyStore->SetValue(name, reader.ReadBool(name, value.ToBool())); break;
-      case ptDateTime: FPropertyStore->SetValue(name, reader.ReadDateTime(name, value.ToDateTime())); break;
-      case ptDouble: FPropertyStore->SetValue(name, reader.ReadFloat(name, value.ToDouble())); break;
-      default: {
-        std::string text = reader.ReadString(name, {});
-        FPropertyStore->SetValue(name, Text::Replace(property.Encrypted ? DecryptString(text) : text, cLineBreak, "\r\n"));
-      }
-    }
+    if (!reader.ValueExists(property.Name)) continue;
+    const std::string text = reader.ReadString(property.Name, {});
+    const bool isText = property.Type == TMwUserActionPropertyType::ptString || property.Type == TMwUserActionPropertyType::ptStrings;
+    if (!isText && Text::IsBlank(text)) continue;
+    Read(property.Name, [&] {
+      FPropertyStore->SetValue(property.Name,
+                               isText ? Text::Replace(property.Encrypted ? DecryptString(text) : text, cLineBreak, "\r\n") : text);
+    });
   }
   ClearModified();
-  FIsComplete = std::all_of(FUnmodified.begin(), FUnmodified.end(), [&](auto& entry) { return reader.ValueExists(entry.first); });
-}
-
-void TMwUserOptionsObject::SaveOptions(TMwOptionsStore& writer) {
-  TMwOptionsObject::SaveOptions(writer);
-  FIsComplete = true;
+  for (const auto& [name, fault] : GetUnreadable()) {
+    FPropertyStore->SetFault(name, "The option " + name + " of \"" + GetOptionsName() + "\" can't be read: " + fault);
+  }
 }
 
 TMwOptionsObject::TEntries TMwUserOptionsObject::Entries() {
   TEntries entries;
   for (const TUserOptionsDef::TProperty& property : FDefinition.Properties) {
-    const TVariant& value = FPropertyStore->Value(property.Name);
+    const TVariant& value = FPropertyStore->ItemByName(property.Name)->Value;
     std::string text = value.IsBoolean() ? (value.ToBool() ? "1" : "0") : Text::Replace(value.ToText(), "\r\n", cLineBreak);
     entries.emplace_back(property.Name, property.Encrypted && value.IsText() ? EncryptString(text) : text);
   }

@@ -25,15 +25,12 @@ class TMwUserOptionsObject : public TMwOptionsObject {
   const std::string& GetOptionTypeID() const { return FDefinition.ID; }
   const std::shared_ptr<TPropertyStore>& GetPropertyStore() const { return FPropertyStore; }  // what scripts see of the object
   void LoadOptions(const TMwOptionsStore& reader) override;
-  void SaveOptions(TMwOptionsStore& writer) override;
-  bool IsModified() override { return !FIsComplete || TMwOptionsObject::IsModified(); }
 
  protected:
   TEntries Entries() override;
 
  private:
   TUserOptionsDef FDefinition;
-  bool FIsComplete = false;  // the file has a value for every property
   std::shared_ptr<TPropertyStore> FPropertyStore = New<TPropertyStore>();
 };
 

@@ -32,7 +32,6 @@ struct TCustomOptions : TProjectRunTest {
 };
 
 TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
-  EXPECT_TRUE(Object()->IsModified());              // the file has none of them yet
   const auto store = Object()->GetPropertyStore();  // outlives the object
   TPropertyStore& values = *store;
   EXPECT_EQ(values.Value("level"), TVariant(3));

@@ -1,6 +1,7 @@
 #include "Core/Options/Interfaces.h"
 
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {
@@ -35,40 +36,91 @@ std::string TMwOptionsObject::DecryptString(const std::string& value) {
   return TCryptoUtils::DecryptString(_DefaultCryptoAlgorithm, value);
 }
 
-void TMwOptionsObject::ReadProperty(const TProperty& property, const TMwOptionsStore& reader) {
-  const std::string& name = property.Name;
-  TVariant value = property.Get(*this);
-  switch (property.Type.Kind) {
-    case TValueKind::Boolean: return property.Set(*this, reader.ReadBool(name, value.ToBool()));
-    case TValueKind::Integer: return property.Set(*this, reader.ReadInteger(name, value.ToInt()));
-    case TValueKind::Float: return property.Set(*this, reader.ReadFloat(name, value.ToDouble()));
-    case TValueKind::DateTime: return property.Set(*this, reader.ReadDateTime(name, value.ToDateTime()));
-    case TValueKind::Strings: return value.ToObject<TStrings>()->SetDelimitedText(reader.ReadString(name, {}));
-    case TValueKind::Enumeration: {
-      int ordinal = reader.ReadInteger(name, value.ToInt());
-      if (!property.Type.Enum->NameOf(ordinal).empty()) property.Set(*this, ordinal);
-      return;
+namespace {
+
+// What people write: true, yes and on beside 1, and the name of a choice beside its number.
+TVariant ToValue(const TValueType& type, const std::string& text) {
+  const auto number = TryStrToInt(text);
+  const auto check = [&](bool isRight, const char* expected) {
+    if (!isRight) throw Exception("\"" + text + "\" is not " + expected);
+  };
+  switch (type.Kind) {
+    case TValueKind::Boolean: {
+      const auto value = TryStrToSwitch(text);
+      check(value.has_value(), "true or false");
+      return *value;
+    }
+    case TValueKind::Integer: check(number && *number == int(*number), "a whole number"); return int(*number);
+    case TValueKind::Float: {
+      const auto value = TryStrToFloat(text);
+      check(value.has_value(), "a number");
+      return *value;
+    }
+    case TValueKind::DateTime: {
+      const auto value = TryStrToDateTime(text);
+      check(value.has_value(), "a date and time");
+      return *value;
     }
     default: {
-      std::string text = reader.ReadString(name, {});
-      SetPropAsString(*this, property, property.IsEncrypted ? DecryptString(text) : text);
+      const int member = number ? int(*number) : type.Enum->Find(text);
+      check(member >= 0 && !type.Enum->NameOf(member).empty(), "one of its choices");
+      return member;
     }
   }
 }
 
+}  // namespace
+
+void TMwOptionsObject::ReadProperty(const TProperty& property, const TMwOptionsStore& reader) {
+  const std::string text = reader.ReadString(property.Name, {});
+  switch (property.Type.Kind) {
+    case TValueKind::Boolean:
+    case TValueKind::Integer:
+    case TValueKind::Float:
+    case TValueKind::DateTime:
+    case TValueKind::Enumeration:
+      if (!Text::IsBlank(text)) property.Set(*this, ToValue(property.Type, std::string(Text::Trim(text))));
+      return;
+    case TValueKind::Strings: return property.Get(*this).ToObject<TStrings>()->SetDelimitedText(text);
+    default: SetPropAsString(*this, property, property.IsEncrypted ? DecryptString(text) : text);
+  }
+}
+
+void TMwOptionsObject::Read(const std::string& name, const std::function<void()>& read) {
+  try {
+    read();
+  } catch (const std::exception& e) {
+    FUnreadable[name] = e.what();
+  }
+}
+
+void TMwOptionsObject::Require(std::initializer_list<const char*> names) const {
+  std::string faults;
+  for (const char* name : names) {
+    if (auto fault = FUnreadable.find(name); fault != FUnreadable.end()) faults += "\r\n" + fault->first + ": " + fault->second;
+  }
+  if (!faults.empty()) throw Exception("The options \"" + GetOptionsName() + "\" hold what can't be read:" + faults);
+}
+
 void TMwOptionsObject::LoadOptions(const TMwOptionsStore& reader) {
+  FUnreadable.clear();
   ForEachSetting(*this, [&](const TProperty& property) {
-    if (reader.ValueExists(property.Name)) ReadProperty(property, reader);
+    if (reader.ValueExists(property.Name)) Read(property.Name, [&] { ReadProperty(property, reader); });
   });
   ClearModified();
 }
 
 void TMwOptionsObject::SaveOptions(TMwOptionsStore& writer) {
-  const TEntries before = std::exchange(FUnmodified, Entries());
-  for (const auto& entry : FUnmodified) {
-    const bool isChange = std::find(before.begin(), before.end(), entry) == before.end();
-    isChange ? writer.WriteString(entry.first, entry.second) : writer.WriteUnchanged(entry.first, entry.second);
+  const TEntries entries = Entries();
+  for (const auto& entry : entries) {
+    if (std::find(FUnmodified.begin(), FUnmodified.end(), entry) != FUnmodified.end()) continue;
+    writer.WriteString(entry.first, entry.second);
+    FUnreadable.erase(entry.first);
   }
+  for (const auto& [name, value] : FUnmodified) {
+    if (std::none_of(entries.begin(), entries.end(), [&](const auto& entry) { return entry.first == name; })) writer.Delete(name);
+  }
+  FUnmodified = entries;
 }
 
 bool TMwOptionsObject::IsModified() { return Entries() != FUnmodified; }

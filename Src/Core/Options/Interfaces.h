@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -31,10 +33,14 @@ class TMwOptionsObject : public TObject {
   const std::string& GetSearchKeyWords() const { return FIdentity.SearchKeyWords; }
   TMwOptionType GetOptionType() const { return FIdentity.Type; }
 
-  // The store stands on the object's section. What a class has beyond its properties it reads and writes after calling these.
+  // The store stands on the object's section. What a class has beyond its properties it reads after calling this. A value that can't be read
+  // keeps its default and costs no other one.
   virtual void LoadOptions(const TMwOptionsStore& reader);
-  virtual void SaveOptions(TMwOptionsStore& writer);
-  virtual bool IsModified();  // since it was loaded or saved
+  virtual void SaveOptions(TMwOptionsStore& writer);  // only what has changed: the defaults of this version are none for the next
+  virtual bool IsModified();                          // since it was loaded or saved
+  // What stands in the file and can't be read, by the names of the settings.
+  const std::map<std::string, std::string>& GetUnreadable() const { return FUnreadable; }
+  void Require(std::initializer_list<const char*> names) const;  // raises when one of them can't be read: a default would be a guess
 
   static TCryptoAlgorithm _DefaultCryptoAlgorithm;  // of every encrypted setting; chosen by the encryption options
   static std::string EncryptString(const std::string& value);
@@ -44,7 +50,8 @@ class TMwOptionsObject : public TObject {
   using TEntries = std::vector<std::pair<std::string, std::string>>;
   virtual TEntries Entries();  // names and values as the file has them
   void ClearModified() { FUnmodified = Entries(); }
-  TEntries FUnmodified;  // as last loaded or saved
+  void Read(const std::string& name, const std::function<void()>& read);  // notes what it raises
+  TEntries FUnmodified;                                                   // as last loaded or saved
 
  private:
   friend class TMwOptionsList;
@@ -52,7 +59,9 @@ class TMwOptionsObject : public TObject {
 
   TIdentity FIdentity;
   bool FWasUpgraded = false;  // loaded from the old section
-  bool FLoadFailed = false;   // what stands in the file must not be written over
+  TEntries FOldEntries;       // what that has given, for the new one
+  std::map<std::string, std::string> FUnreadable;
+  bool FLoadFailed = false;  // what stands in the file must not be written over
 };
 using POptionsObject = std::shared_ptr<TMwOptionsObject>;
 

@@ -26,11 +26,31 @@ bool TMwOptionsList::IsModified() const {
   return std::any_of(FOptions.begin(), FOptions.end(), [](const POptionsObject& object) { return object->IsModified(); });
 }
 
+std::vector<std::string> TMwOptionsList::GetFaults() const {
+  std::vector<std::string> faults;
+  for (const POptionsObject& object : FOptions) {
+    for (const auto& [name, fault] : object->GetUnreadable()) {
+      faults.push_back("The setting " + name + " of \"" + object->GetOptionsName() + "\" in " +
+                       TMwOptionsStore(object->GetOptionType()).GetFilename() + " can't be read: " + fault);
+    }
+  }
+  return faults;
+}
+
 void TMwOptionsList::Load(TMwOptionsObject& object, TMwOptionsStore& store) {
   const std::string& oldKey = object.GetOldVersionOptionKey();
   object.FWasUpgraded = !store.HasKey(object.GetOptionKey()) && !oldKey.empty() && store.HasKey(oldKey);
   store.SetKey(object.FWasUpgraded ? oldKey : object.GetOptionKey(), false);
   object.LoadOptions(store);
+  object.ClearModified();  // what it has found out by itself is no choice of the user
+  object.FOldEntries.clear();
+  if (!object.FWasUpgraded) return;
+  const auto fresh = std::static_pointer_cast<TMwOptionsObject>(object.ClassType().Create());
+  const auto defaults = fresh->Entries();
+  for (const auto& entry : object.FUnmodified) {
+    if (object.GetUnreadable().contains(entry.first)) object.FOldEntries.emplace_back(entry.first, store.ReadString(entry.first, {}));
+    else if (std::find(defaults.begin(), defaults.end(), entry) == defaults.end()) object.FOldEntries.push_back(entry);
+  }
 }
 
 std::string TMwOptionsList::LoadOptions() {
@@ -49,16 +69,19 @@ std::string TMwOptionsList::LoadOptions() {
       }
     }
   }
+  for (const std::string& fault : GetFaults()) failures += "\r\n" + fault;
   return failures.empty() ? failures : failures.substr(2);
 }
 
 void TMwOptionsList::Save(TMwOptionsObject& object, TMwOptionsStore& store) {
   store.Change([&] {
     if (object.FWasUpgraded) store.SetKey(object.GetOldVersionOptionKey(), true);
-    store.SetKey(object.GetOptionKey(), true);
+    store.SetKey(object.GetOptionKey(), false);
+    for (const auto& [name, value] : object.FOldEntries) store.WriteUnchanged(name, value);
     object.SaveOptions(store);
   });
   object.FWasUpgraded = false;
+  object.FOldEntries.clear();
 }
 
 void TMwOptionsList::SaveOptions(bool force, bool writeVersionStamp) {

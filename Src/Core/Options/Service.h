@@ -17,6 +17,7 @@ class TMwOptionsList {
   int GetCount() const { return int(FOptions.size()); }
   POptionsObject GetOptions(int index) const { return index < 0 || index >= GetCount() ? nullptr : FOptions[size_t(index)]; }
   bool IsModified() const;
+  std::vector<std::string> GetFaults() const;  // a line for each setting that can't be read
 
   // Each object by itself: one that fails keeps its defaults and is left alone by later saves. What failed comes back as lines.
   std::string LoadOptions();

@@ -110,13 +110,28 @@ TEST_F(Options, ADamagedSectionCostsNothingElse) {
   EXPECT_EQ(server->Host, "münchen");
   EXPECT_EQ(server->Port, 21);
   ASSERT_EQ(Errors.size(), 1u);
-  EXPECT_THAT(Errors[0], HasSubstr("The options \"Variables\" could not be loaded"));
+  EXPECT_THAT(Errors[0], HasSubstr("The setting VariableSenseListTypes of \"Variables\" in " + Settings.UserFile + " can't be read: "));
+  EXPECT_THAT(Errors[0],
+              HasSubstr("The setting Port of \"Server\" in " + Settings.UserFile + " can't be read: \"many\" is not a whole number"));
+  EXPECT_THROW(server->Require({"Host", "Port"}), Exception);
   server->Port = 22;
   Save();
   EXPECT_THAT(UserFile(), HasSubstr("VariableSenseListTypes=[vsLocal,"));  // still there for whoever can mend it
   Reload();
   EXPECT_EQ(Service.Find<TServerOptions>()->Host, "münchen");
   EXPECT_EQ(Service.Find<TServerOptions>()->Port, 22);
+}
+
+// Another version may have other defaults, and another machine other folders.
+TEST_F(Options, OnlyWhatWasChangedIsWritten) {
+  Service.Find<TServerOptions>()->Port = 22;
+  Save();
+  EXPECT_EQ(UserFile(), "[Server]\nPort=22\n");
+  WriteAll(Settings.UserFile, "[Server]\nHost=here\nPort=many\n");
+  Reload();
+  Service.Find<TServerOptions>()->Notes = "x";
+  Save();
+  EXPECT_EQ(UserFile(), "[Server]\nHost=here\nPort=many\nNotes=x\n");
 }
 
 TEST_F(Options, AFileThatCannotBeReadIsToldAndLeftAlone) {

@@ -202,6 +202,11 @@ void TMwOptionsStore::Write(std::string_view name, std::string_view value, bool 
 void TMwOptionsStore::WriteString(std::string_view name, std::string_view value) { Write(name, value, true); }
 void TMwOptionsStore::WriteUnchanged(std::string_view name, std::string_view value) { Write(name, value, false); }
 
+void TMwOptionsStore::Delete(std::string_view name) {
+  FImage->Now.Delete(Section(), name);
+  FModified = true;
+}
+
 void TMwOptionsStore::WriteInteger(std::string_view name, int value) { WriteString(name, std::to_string(value)); }
 void TMwOptionsStore::WriteBool(std::string_view name, bool value) { WriteString(name, value ? "1" : "0"); }
 void TMwOptionsStore::WriteFloat(std::string_view name, double value) { WriteString(name, FloatToStr(value)); }

@@ -50,6 +50,7 @@ class TMwOptionsStore {
   void WriteString(std::string_view name, std::string_view value);
   // For a value that was not changed here: one that another process has put into the file meanwhile stays.
   void WriteUnchanged(std::string_view name, std::string_view value);
+  void Delete(std::string_view name);
   void WriteInteger(std::string_view name, int value);
   void WriteBool(std::string_view name, bool value);
   void WriteFloat(std::string_view name, double value);

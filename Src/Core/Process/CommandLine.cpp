@@ -1,5 +1,6 @@
 #include "Core/Process/CommandLine.h"
 
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/TextParts.h"
 #include "Platform/Process.h"
 
@@ -27,12 +28,25 @@ std::string TArgument::GetAsLogString() const {
   return Value.empty() ? Render(kMasked, "") : Render(Name, kMasked);
 }
 
+void TArgument::SetText(TExpandedText text) {
+  Name = FShownText = Text::Trim(WithoutLastBreaks(text));
+  FText = std::make_shared<TExpandedText>(std::move(text));
+}
+
 void TArgument::AddTo(TArgumentSplitter& splitter) const {
   auto add = [&](const std::string& text, bool quoted) {
-    if (quoted) splitter.AddLiteral(StripQuotes(text));
+    if (quoted) splitter.AddLiteral(StripQuotes(WithoutLastBreaks(text)));
     else splitter.AddText(text);
   };
   bool bare = Value.empty();
+  if (bare && GetText()) {
+    const std::vector<std::string> arguments = SplitArguments(*GetText());
+    for (size_t i = 0; i < arguments.size(); ++i) {
+      if (i > 0) splitter.AddText(" ");
+      splitter.AddLiteral(arguments[i]);
+    }
+    return;
+  }
   add(Name, bare && QuoteName && Quoted != qtNone);
   if (bare) return;
   if (!Name.empty()) splitter.AddText(NameSep);
@@ -67,6 +81,12 @@ TCommandLine::TArgumentRef TCommandLine::Make(std::string_view name, std::string
 
 TCommandLine::TArgumentRef TCommandLine::AddArgument(std::string_view name, std::string_view value, TQuoted quoted) {
   return FArguments.emplace_back(Make(name, value, quoted, false));
+}
+
+TCommandLine::TArgumentRef TCommandLine::AddText(TExpandedText text) {
+  TArgumentRef argument = AddArgument({}, {}, qtNone);
+  argument->SetText(std::move(text));
+  return argument;
 }
 
 TCommandLine::TArgumentRef TCommandLine::AddArgumentFromScript(std::string_view name, std::string_view value, TQuoted quoted) {

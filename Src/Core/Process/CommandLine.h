@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Core/Variables/ExpandedText.h"
 #include "Platform/ClassTable.h"
 
 namespace Brantex {
@@ -30,10 +31,15 @@ class TArgument : public TObject {
   std::string GetAsString() const { return Render(Name, Value); }
   std::string GetAsLogString() const;  // a password reads "****"
   void AddTo(TArgumentSplitter& splitter) const;
+  // Several arguments at once, as an expression of the project gave them.
+  void SetText(TExpandedText text);
+  const TExpandedText* GetText() const { return Name == FShownText ? FText.get() : nullptr; }  // none once the name is another
 
  private:
   std::string Render(const std::string& name, const std::string& value) const;
   bool FPassword = false;
+  std::shared_ptr<const TExpandedText> FText;
+  std::string FShownText;
 };
 
 // The arguments for a program, in order. Renders as one text for people and files, as a masked text for the log, and as the list that the program
@@ -51,6 +57,7 @@ class TCommandLine : public TObject {
   std::vector<std::string> GetArguments() const;
 
   TArgumentRef AddArgument(std::string_view name, std::string_view value, TQuoted quoted);
+  TArgumentRef AddText(TExpandedText text);
   // The same, but quotes that are asked for also hold for a text that stands alone, unless it is a switch.
   TArgumentRef AddArgumentFromScript(std::string_view name, std::string_view value, TQuoted quoted);
   TArgumentRef AddPasswordArgument(std::string_view name, std::string_view value, TQuoted quoted);

@@ -5,8 +5,8 @@
 
 namespace Brantex {
 
-// The environment for one program: begins as a copy of the engine's, then takes its own values. Names compare without case; where two differ in
-// case only, the exact one is meant. Not for several threads at once.
+// The environment for one program: begins as a copy of the engine's, then takes its own values. A name that is set also changes the one that differs
+// in case only, where there was no other. Not for several threads at once.
 class TEnvBlock {
  public:
   TEnvBlock();  // the engine's environment

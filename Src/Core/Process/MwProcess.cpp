@@ -7,6 +7,7 @@
 #include "Core/Process/CommandLine.h"
 #include "Core/Process/DialogFinder.h"
 #include "Core/Process/EnvBlock.h"
+#include "Core/Process/Interpreter.h"
 #include "Core/Process/Pipe.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
@@ -32,19 +33,22 @@ std::string AccountName(const std::string& name) {
   return at == name.npos ? name : name.substr(at + 1) + "@" + name.substr(0, at);
 }
 
-// The command line for a program that the system can't start itself: Mono runs what was made for Windows, the shell a script that names no
-// interpreter. Empty for all others.
+// The command line for a program that the system can't start itself. Empty where that can't help.
 std::vector<std::string> ArgumentsWithInterpreter(const TStartInfo& info, int refusal) {
-  if (refusal != ENOEXEC && refusal != EACCES) return {};  // a fetched program is often not marked as one
-  std::string program = info.Arguments[0], start(80, '\0');
+  if (refusal != ENOEXEC && refusal != EACCES) return {};
+  std::string program = info.Arguments[0];
   if (program.find('/') == program.npos) TPathUtils::SearchPath({}, program, program);
   program = TPathUtils::ExpandRelativePath(program, info.Folder);
-  start.resize(size_t(std::ifstream(program).read(start.data(), 80).gcount()));
-  const bool isForMono = start.starts_with("MZ"), isScript = refusal == ENOEXEC && start.find('\0') == start.npos;
-  if (!isForMono && !isScript) return {};
-  std::vector<std::string> arguments = info.Arguments;
-  arguments[0] = program;
-  arguments.insert(arguments.begin(), isForMono ? "mono" : "/bin/sh");
+  std::vector<std::string> arguments;
+  try {
+    arguments = InterpreterOf(program);
+  } catch (const Exception& e) {
+    throw EProcessError(e.what());
+  }
+  const bool isForMono = !arguments.empty() && arguments[0] == "mono";
+  if (arguments.empty() || (refusal == EACCES && !isForMono)) return {};  // a fetched .NET program is often not marked as a program
+  arguments.push_back(program);
+  arguments.insert(arguments.end(), info.Arguments.begin() + 1, info.Arguments.end());
   return arguments;
 }
 
@@ -138,6 +142,8 @@ TStartInfo TMwProcess::Describe() {
   info.Arguments.emplace(info.Arguments.begin(), TPathUtils::Native(StripQuotes(Text::Trim(Executable))));
   info.Folder = TPathUtils::Native(StartDir);
   info.Nice = kNice[ThreadPriority];
+  if (ProcessorAffinity & ~ProcessorMask())
+    throw EProcessError("Process affinity mask " + std::to_string(ProcessorAffinity) + " is not valid on this system.");
   info.EndsWithThread = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;
   if (!StartDir.empty()) {  // as behind a "cd"
@@ -196,12 +202,10 @@ void TMwProcess::RaiseNotStarted(const EOSError& error, const std::string& advic
 }
 
 void TMwProcess::SetProcessors(TChild& child) const {
-  if (ProcessorAffinity & ~ProcessorMask()) {
-    throw EProcessError("Process affinity mask " + std::to_string(ProcessorAffinity) + " is not valid on this system.");
-  }
   try {
     child.SetProcessors(ProcessorAffinity);
   } catch (const EOSError& error) {
+    child.Kill();  // another try would start one more
     throw EProcessError("Failed to set process affinity mask : " + error.Message());
   }
 }
@@ -238,7 +242,9 @@ void TMwProcess::Read(TStream& stream) {
   std::vector<TMwPipeReader::TOutput> outputs;
   for (TStream* each :
        {std::min(&stream, stream.Other), std::max(&stream, stream.Other)}) {  // what came at the same time: plain output first
-    if (each->Pipe.IsOpen()) outputs.push_back({std::move(each->Pipe), [this, each](const std::string& line) { AddLine(*each, line); }});
+    if (each->Pipe.IsOpen())
+      outputs.push_back({std::move(each->Pipe), [this, each](const std::string& line) { AddLine(*each, line); },
+                         [this](const std::string& line) { ShowProgress(line); }});
   }
   stream.Reader = std::make_unique<TMwPipeReader>(std::move(outputs), Encoding);
 }
@@ -272,6 +278,17 @@ void TMwProcess::AddLine(TStream& stream, const std::string& line) {
   if (stream.Lines >= kMostLines || TClock::now() - stream.Delivered >= kDeliverAfter) Deliver(stream);
 }
 
+void TMwProcess::ShowProgress(const std::string& line) {
+  std::lock_guard lock(FOutputLock);
+  if (!OnProgress || TClock::now() - FProgressShown < milliseconds(200)) return;
+  FProgressShown = TClock::now();
+  try {
+    OnProgress(line);
+  } catch (...) {
+    if (!FCallBackFailure) FCallBackFailure = std::current_exception();
+  }
+}
+
 void TMwProcess::Deliver(TStream& stream) {
   if (!std::exchange(stream.Lines, 0)) return;
   std::string text = std::exchange(stream.Text, {});
@@ -294,7 +311,7 @@ bool TMwProcess::WriteLn(std::string_view text) { return WriteString(std::string
 void TMwProcess::Terminate() {
   std::lock_guard lock(FChildLock);
   if (!FChild || FChild->ExitCode()) return;
-  FChild->AskToEnd(3000, TerminateEvent ? TerminateEvent->Handle() : -1);  // who terminates it again doesn't wait any longer
+  FChild->AskToEnd(kTimeToCleanUp, TerminateEvent ? TerminateEvent->Handle() : -1);  // who terminates it again doesn't wait any longer
   FChild->Kill();
   FTerminated = true;
   FTerminateReturnCode = kTerminated;

@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <exception>
 #include <functional>
@@ -50,6 +51,8 @@ class TMwProcess {
   static constexpr int kTerminated = 1001;
   static constexpr int kKilledForDialog = 995;  // by the dialog monitor
 
+  static constexpr int kTimeToCleanUp = 5000;  // in milliseconds: what a program gets that is asked to end
+
   TMwProcess() = default;
   TMwProcess(const TMwProcess&) = delete;
   TMwProcess& operator=(const TMwProcess&) = delete;
@@ -70,7 +73,8 @@ class TMwProcess {
   IStdIOCallback* CallBack = nullptr;    // without one a waited run shows its output to nobody
   // Gets the lines of what isn't redirected, as the callback gets the others. Without it they go where the engine's own output goes.
   std::function<void(const std::string& text)> OnOtherOutput;
-  bool HideWindow = true;  // programs have no window of their own here
+  std::function<void(const std::string& text)> OnProgress;  // gets lines that the program overwrites, some each second
+  bool HideWindow = true;                                   // programs have no window of their own here
 
   bool WaitForCompletion = true;
   unsigned Timeout = 0;  // in milliseconds; 0: no limit
@@ -93,7 +97,7 @@ class TMwProcess {
   // From any thread, also from the callback, while the program runs.
   bool WriteString(std::string_view text);  // false when the standard input isn't redirected or nothing runs
   bool WriteLn(std::string_view text);      // followed by CR LF
-  // Ends the program and all that it started, when it is waited for. It has a few seconds to clean up first.
+  // Ends the program and all that it started, when it is waited for. It has `kTimeToCleanUp` first.
   void Terminate();
 
   int GetLastReturn() const { return FLastReturn; }  // after a failed start: the system's error code
@@ -116,6 +120,7 @@ class TMwProcess {
   void Read(TStream& stream);
   void Finish(std::span<TStream, 2> streams, int patience);
   void AddLine(TStream& stream, const std::string& line);
+  void ShowProgress(const std::string& line);
   void Deliver(TStream& stream);
 
   std::mutex FChildLock;     // guards the next three
@@ -125,6 +130,7 @@ class TMwProcess {
 
   std::mutex FOutputLock;  // guards the streams and the captured list; held while the callback runs, so that it is never entered twice
   std::exception_ptr FCallBackFailure;
+  std::chrono::steady_clock::time_point FProgressShown;
 
   std::atomic<int> FLastReturn = 0;
   std::atomic<int> FTerminateReturnCode = 999;

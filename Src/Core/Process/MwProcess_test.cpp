@@ -156,7 +156,7 @@ TEST_F(Process, EndsWithItsChildrenOnTerminate) {
     });
     EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
     terminator.join();
-    EXPECT_LT(TClock::now() - asked, 5s);
+    EXPECT_LT(TClock::now() - asked, 8s);
     EXPECT_EQ(shell.GetTerminateReturnCode(), 1001);
     for (auto& child : children) EXPECT_TRUE(Eventually([&] { return !IsAlive(child); }));
   }

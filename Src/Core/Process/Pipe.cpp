@@ -110,23 +110,51 @@ void TMwPipeReader::TSource::Add(std::string_view bytes) {
   FBytes.erase(0, end);
 }
 
+// Where a terminal's command such as ESC [ 3 2 m ends, of which `start` is the first sign.
+static size_t EndOfCommand(std::string_view text, size_t start) {
+  const char kind = start + 1 < text.size() ? text[start + 1] : 0;
+  size_t end = start + 2;
+  if (kind == '[') {
+    while (end < text.size() && text[end] >= ' ' && text[end] < '@') ++end;
+    return end + 1;
+  }
+  if (kind == ']') {  // a title or a link, up to BEL or ESC "\"
+    while (end < text.size() && uint8_t(text[end]) >= ' ') ++end;
+    if (end < text.size() && text[end] == '\x1b') return end + 2;
+    return end < text.size() && text[end] == '\a' ? end + 1 : end;
+  }
+  while (kind >= ' ' && kind < '0' && end < text.size() && text[end] >= ' ' && text[end] < '0') ++end;
+  return kind >= ' ' && kind < '0' ? end + 1 : kind >= '0' ? end : start + 1;
+}
+
 void TMwPipeReader::TSource::Split(std::string_view text) {
-  if (!text.empty() && std::exchange(FAfterCR, false) && text[0] == '\n') text.remove_prefix(1);
   size_t start = 0;
   for (size_t i = 0; i < text.size(); ++i) {
-    char c = text[i];
-    if (static_cast<unsigned char>(c) >= ' ' || c == '\t') continue;
-    FCurrentLine.append(text, start, i - start);
+    const char c = text[i];
+    if (static_cast<unsigned char>(c) >= ' ' || c == '\t') {
+      if (FAfterCR) Overwrite();
+      continue;
+    }
+    if (i > start) FCurrentLine.append(text, start, i - start);
     if (c == '\0') FCurrentLine += ' ';
-    if (c == '\r' || c == '\n') EndLine();
-    if (c == '\r' && i + 1 == text.size()) FAfterCR = true;
-    if (c == '\r' && i + 1 < text.size() && text[i + 1] == '\n') ++i;
+    if (c == '\n') EndLine();
+    if (c == '\r' && !FCurrentLine.empty()) FAfterCR = true;
+    if (c == '\x1b') i = std::min(EndOfCommand(text, i), text.size()) - 1;
     start = i + 1;
   }
   FCurrentLine.append(text, std::min(start, text.size()));
 }
 
-void TMwPipeReader::TSource::EndLine() { FHandler(std::exchange(FCurrentLine, {})); }
+void TMwPipeReader::TSource::EndLine() {
+  FAfterCR = false;
+  FHandler(std::exchange(FCurrentLine, {}));
+}
+
+void TMwPipeReader::TSource::Overwrite() {
+  FAfterCR = false;
+  const std::string line = std::exchange(FCurrentLine, {});
+  if (FOnProgress) FOnProgress(line);
+}
 
 TMwPipeWriter::TMwPipeWriter(TFileHandle pipe, TEncoding encoding)
     : FPipe(std::move(pipe)), FEncoding(encoding), FThread([this] { Run(); }) {}

@@ -19,14 +19,16 @@ struct TMwPipe {
   TFileHandle Write;
 };
 
-// Reads a program's output on a thread of its own and hands it on line by line. CR LF, LF and CR end a line; NUL becomes a blank, other control
-// characters but TAB are left out. Lines of several pipes come in the order in which they were written, as far as the system tells it.
+// Reads a program's output on a thread of its own and hands it on line by line. A line that only CR ends and
+// another one follows is progress, which a terminal would overwrite. NUL becomes a blank; colours and other control characters but TAB are left out.
+// Lines of several pipes come in the order in which they were written, as far as the system tells it.
 class TMwPipeReader {
  public:
   using TReadProc = std::function<void(std::string line)>;  // must not raise
   struct TOutput {
     TFileHandle Pipe;
     TReadProc Handler;
+    TReadProc OnProgress = {};
   };
   // The encoding must be one that the machine knows.
   TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding);
@@ -41,7 +43,11 @@ class TMwPipeReader {
   // Cuts the output of one pipe into lines.
   class TSource {
    public:
-    TSource(TOutput output, TEncoding encoding) : Pipe(std::move(output.Pipe)), FHandler(std::move(output.Handler)), FEncoding(encoding) {}
+    TSource(TOutput output, TEncoding encoding)
+        : Pipe(std::move(output.Pipe)),
+          FHandler(std::move(output.Handler)),
+          FOnProgress(std::move(output.OnProgress)),
+          FEncoding(encoding) {}
     void Add(std::string_view bytes);
     void Finish();
     TFileHandle Pipe;
@@ -49,7 +55,8 @@ class TMwPipeReader {
    private:
     void Split(std::string_view text);
     void EndLine();
-    TReadProc FHandler;
+    void Overwrite();
+    TReadProc FHandler, FOnProgress;
     TEncoding FEncoding;
     std::string FBytes;  // of the line that is not whole yet
     std::string FCurrentLine;

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -63,8 +64,9 @@ class TMwProjectInfo {
   // The current values of persistent variables, passwords and what holds one encrypted. Update keeps those of variables that are not in the namespace.
   void SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
-  // A stored text that doesn't fit its variable any more leaves the variable as it is.
+  // A stored text that doesn't fit its variable any more leaves the variable as it is, and stays until the variable gets another value.
   void LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
+  std::vector<std::string> GetWarnings() const;  // of such texts
   // Takes over what other runs have kept meanwhile, but for the variables that this one has changed. For who has a lock that those respect.
   void RereadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   void HoldForThisRun(const PVariable& variable);                      // its value isn't kept, unless the run changes it
@@ -93,7 +95,7 @@ class TMwProjectInfo {
     TSections Actions, PropertySets;
     TKeptVariables Variables;
   };
-  static void ReadInto(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable, const TKeptValue& stored);
+  void ReadInto(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable, const TKeptValue& stored);
   static bool IsValue(const std::map<std::string, TVariant, Text::LessNoCase>& values, const PVariable& variable);
   static std::optional<TKeptValue> ValueOf(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable);
   static void ReadVariables(const TXmlNode& parent, TKeptVariables& variables);
@@ -111,7 +113,8 @@ class TMwProjectInfo {
   std::string FBeforeFile;                                   // which file that was
   std::map<std::string, TVariant, Text::LessNoCase> FBegan;  // the value of each variable when it was last read or kept
   std::map<std::string, TVariant, Text::LessNoCase> FHeld;   // those for this run
-  TKeptVariables FDefaults;  // what variables began with that had no value there: no change while they still have it
+  TKeptVariables FDefaults;                         // what variables began with that had no value there: no change while they still have it
+  std::set<std::string, Text::LessNoCase> FUnread;  // variables whose stored text didn't fit
   TDateTime FLastBuildStart, FLastBuildRun;
   bool FLastBuildState = false, FModified = false, FHasNewNodes = false;
 };

@@ -1,6 +1,8 @@
 #pragma once
+#include <filesystem>
 #include <map>
 #include <mutex>
+#include <optional>
 
 #include "Core/Interfaces.h"
 #include "Core/Project/DebuggingInfo.h"
@@ -20,6 +22,10 @@ class TMwProject : public TSerializableObject, public IMwProject {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   void Loaded() override { FInfo.SetProjectFilename(FFileName); }
+  void NoteFile() { FFileState = StateOfFile(); }                                    // as it is now, it is this project
+  bool HasFileChanged() const { return FFileState && FFileState != StateOfFile(); }  // by somebody else
+  // What is stored in place of a variable; a null leaves it out.
+  std::map<PVariable, PVariable> StoredInstead;
 
   TSerializable AsSerializable() override { return Self<TMwProject>(); }
   PProject AsProject() override { return Self<TMwProject>(); }
@@ -82,6 +88,8 @@ class TMwProject : public TSerializableObject, public IMwProject {
   int GetCryptoLevel() const { return int(FCryptoAlgorithm); }
   void SetCryptoLevel(int value) { FCryptoAlgorithm = value == 1 ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish; }
   TProjectDebuggingInfo& DebuggingInfo();
+  using TFileState = std::optional<std::pair<std::filesystem::file_time_type, uintmax_t>>;
+  TFileState StateOfFile() const;
   std::vector<PTarget> Targets() const;
   std::vector<std::string> MakeIDsUnique(bool isLoading);
 
@@ -94,6 +102,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::mutex FScriptLock;
   std::vector<std::shared_ptr<TMwProjectGlobalScript>> FGlobalScripts;
   std::string FName, FProjectID, FFileName, FAuthor, FNotes, FEncryptedEditPassword;
+  TFileState FFileState;  // when it was read or saved
   TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
   TMwProjectInfo FInfo;
   std::unique_ptr<TProjectDebuggingInfo> FDebuggingInfo;

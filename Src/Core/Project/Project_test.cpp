@@ -245,6 +245,7 @@ TEST_F(TProjectTest, ValuesAreKeptUnderAnyName) {
   Project->SetFileName(dir / "build.cvp5");
   Project->GetInfo().ActionPersistValue("{A}", "no name", "1");
   Project->GetVariables()->AddVariable("2ND", {}, TVariableType::btString, {}, "", false, false, true)->SetAsVariant("x");
+  Project->GetVariables()->AddVariable("COUNT", {}, TVariableType::btVariant, {}, "1", false, false, true)->SetAsVariant(2);
   Project->GetInfo().SavePersistentVariables(Project->GetCryptoAlgorithm(), *Project->GetVariables());
   Project->SaveProjectInfo();
   auto again = New<TMwProject>();
@@ -252,8 +253,10 @@ TEST_F(TProjectTest, ValuesAreKeptUnderAnyName) {
   again->LoadProjectInfo(false);
   EXPECT_EQ(again->GetInfo().ActionRetrieveValue("{A}", "no name"), "1");
   auto variable = again->GetVariables()->AddVariable("2ND", {}, TVariableType::btString, {}, "", false, false, true);
+  again->GetVariables()->AddVariable("COUNT", {}, TVariableType::btVariant, {}, "1", false, false, true);
   again->GetInfo().LoadPersistentVariables(again->GetCryptoAlgorithm(), *again->GetVariables());
   EXPECT_EQ(variable->GetAsVariant().ToText(), "x");
+  EXPECT_EQ(again->GetVariables()->GetVariableValue("COUNT"), TVariant(2)) << "a text would make 21 of it in a script";
   WriteAll(dir / "build.cvpInf", "<project");
   EXPECT_THAT([&] { Project->LoadProjectInfo(false); }, ::testing::ThrowsMessage<Exception>(::testing::StartsWith(
                                                             "Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
@@ -302,6 +305,23 @@ TEST_F(TProjectTest, RunsAtTheSameTimeKeepEachOthersValues) {
   last->GetInfo().ActionClearPersistValues("B");
   end(*last);
   EXPECT_EQ(kept(), "22 2 ");
+
+  // Who has a lock reads them anew, but for those that this run has changed.
+  const auto one = open(), other = open();
+  const auto reread = [](TMwProject& project) {
+    project.GetInfo().RereadPersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
+    return project.GetVariables()->GetVariableValue("A").ToText() + project.GetVariables()->GetVariableValue("B").ToText();
+  };
+  for (const auto& [project, seen, next] : {std::tuple(one, "22", "3"), {other, "32", "4"}, {one, "42", "5"}, {other, "52", "6"}}) {
+    EXPECT_EQ(reread(*project), seen);
+    project->GetVariables()->GetVariable("A")->SetAsVariant(next);
+    end(*project);
+  }
+  one->GetVariables()->GetVariable("B")->SetAsVariant("own");
+  EXPECT_EQ(reread(*one), "6own");
+  one->GetInfo().HoldForThisRun(one->GetVariables()->GetVariable("B"));
+  end(*one);
+  EXPECT_EQ(kept(), "62 2 ");
 }
 
 TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {

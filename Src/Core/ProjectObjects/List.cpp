@@ -69,6 +69,68 @@ class TObjectLocks {
 
 }  // namespace
 
+// ---- Which object a name means ---------------------------------------------------------------------------------------------------------
+
+static thread_local const TObjectPlace* tPlace = nullptr;
+
+const TObjectPlace* TObjectPlace::Current() { return tPlace; }
+
+TObjectPlace::TObjectPlace(TKind kind, std::string id, const TObjectPlace* outer)
+    : FKind(kind), FID(std::move(id)), FLasting(std::make_shared<char>()), FOuter(outer), FReplaced(std::exchange(tPlace, this)) {}
+
+TObjectPlace::~TObjectPlace() { tPlace = FReplaced; }
+
+std::vector<const TObjectPlace*> TObjectPlace::ToSearch() const {
+  std::vector<const TObjectPlace*> places;
+  bool isAround = true;
+  for (const TObjectPlace* place = this; place; place = place->FOuter) {
+    const bool isBranch = place->FKind == TKind::Branch;
+    if (isBranch || isAround) places.push_back(place);
+    isAround = isBranch;
+  }
+  return places;
+}
+
+void TMwProjectObjectList::DefineObject(const PProjectObject& object) {
+  const std::string name = object->GetName(), category = object->GetCategory();
+  std::vector<TDefinition> ended;  // may close connections: only when the lock is free
+  std::lock_guard guard(FGuard);
+  const auto define = [&](const std::string& place, const std::weak_ptr<const void>& isPlaceThere) {
+    for (size_t i = FDefined.size(); i-- > 0;) {
+      TDefinition& old = FDefined[i];
+      if (!old.Is(name, category) || (old.Place != place && !old.IsPlaceThere.expired())) continue;
+      ended.push_back(std::move(old));
+      FDefined.erase(FDefined.begin() + ptrdiff_t(i));
+    }
+    FDefined.push_back({place, name, category, object, isPlaceThere});
+  };
+  const TObjectPlace* const place = TObjectPlace::Current();
+  if (!place) return define({}, {});
+  for (const TObjectPlace* at = place; at; at = at->FOuter) {  // what a branch defines is not for the list around it
+    if (at == place || at->FKind == TObjectPlace::TKind::Branch)
+      define(at->FID, at->FKind == TObjectPlace::TKind::List ? std::weak_ptr<const void>(FLasting) : at->FLasting);
+  }
+}
+
+PProjectObject TMwProjectObjectList::GetDefinedObject(const std::string& name, const std::string& category) const {
+  std::lock_guard guard(FGuard);
+  std::vector<const TObjectPlace*> places;
+  if (const TObjectPlace* place = FDefined.empty() ? nullptr : TObjectPlace::Current()) places = place->ToSearch();
+  const TDefinition* found = nullptr;
+  size_t nearest = places.size();
+  for (const TDefinition& definition : FDefined) {
+    if (!definition.Is(name, category)) continue;
+    const auto place = std::find_if(places.begin(), places.end(), [&](const TObjectPlace* at) { return at->FID == definition.Place; });
+    const size_t distance = size_t(place - places.begin());
+    if (found && distance > nearest) continue;
+    found = &definition;  // of several as near as this one the latest
+    nearest = distance;
+  }
+  return found ? found->Object : nullptr;
+}
+
+// ---- The list --------------------------------------------------------------------------------------------------------------------------
+
 bool IsObject(const IProjectObject& object, std::string_view name, std::string_view category) {
   return Text::Same(object.GetCategory(), category) && Text::Same(object.GetName(), name);
 }
@@ -94,13 +156,18 @@ void TMwProjectObjectList::Change(const std::function<bool(TItems&)>& change) {
 void TMwProjectObjectList::AddObject(const PProjectObject& object) {
   if (!object) return;
   std::string name = object->GetName(), category = object->GetCategory();
+  PProjectObject holder;
   Change([&](TItems& items) {
-    for (const PProjectObject& item : items) {
-      if (IsObject(*item, name, category)) return false;
-    }
+    auto it = std::find_if(items.begin(), items.end(), [&](const PProjectObject& item) { return IsObject(*item, name, category); });
+    holder = it == items.end() ? nullptr : *it;
+    if (holder) return false;
     items.push_back(object);
     return true;
   });
+  if (!holder || holder == object) return;
+  std::lock_guard guard(FGuard);
+  std::erase_if(FNamesakes, [&](const auto& known) { return known.expired() || known.lock() == object; });
+  FNamesakes.push_back(object);
 }
 
 void TMwProjectObjectList::DeleteObject(const std::string& name, const std::string& category) {
@@ -112,13 +179,40 @@ void TMwProjectObjectList::DeleteObject(const std::string& name, const std::stri
   });
 }
 
-void TMwProjectObjectList::Clear() {
+void TMwProjectObjectList::DropObject(const PProjectObject& object) {
+  bool wasThere = false;
+  Change([&](TItems& items) { return wasThere = std::erase(items, object) > 0; });
+  if (!wasThere) return;
+  for (const PProjectObject& other : Namesakes()) {
+    if (other != object && IsObject(*other, object->GetName(), object->GetCategory())) return AddObject(other);
+  }
+}
+
+TMwProjectObjectList::TItems TMwProjectObjectList::Namesakes() const {
+  TItems items;
   std::lock_guard guard(FGuard);
+  for (const auto& known : FNamesakes) {
+    if (PProjectObject object = known.lock()) items.push_back(object);
+  }
+  return items;
+}
+
+void TMwProjectObjectList::Clear() {
+  std::vector<TDefinition> ended;
+  std::lock_guard guard(FGuard);
+  ended.swap(FDefined);
+  FNamesakes.clear();
   FItems = std::make_shared<TItems>();
 }
 
 void TMwProjectObjectList::ResetObjects() {
+  std::vector<TDefinition> ended;
+  {
+    std::lock_guard guard(FGuard);
+    ended.swap(FDefined);
+  }
   for (const PProjectObject& item : *Items()) item->Reset();
+  for (const PProjectObject& item : Namesakes()) item->Reset();
 }
 
 PProjectObject TMwProjectObjectList::GetObjectByName(const std::string& name, const std::string& category) const {
@@ -142,8 +236,11 @@ PProjectObject TMwProjectObjectList::ProjectObjects(int index) {
 }
 
 PProjectObject TMwProjectObjectList::AcquireObject(const std::string& name, const std::string& category) {
-  PProjectObject object = GetObjectByName(name, category);
-  if (object) TObjectLocks::All().Acquire(object, name);
+  return AcquireObject(GetObjectByName(name, category));
+}
+
+PProjectObject TMwProjectObjectList::AcquireObject(const PProjectObject& object) {
+  if (object) TObjectLocks::All().Acquire(object, object->GetName());
   return object;
 }
 

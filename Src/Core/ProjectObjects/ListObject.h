@@ -25,7 +25,10 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   std::string GetCategory() const override { return kCategory; }
   std::string GetName() const override;
   void SetName(const std::string& value) override;
-  void Reset() override { ClearList(); }
+  void Reset() override {
+    ClearList();
+    WasIterated = false;
+  }
   virtual std::string TypeName() const { return "BaseList"; }
 
   struct TItem {
@@ -43,8 +46,9 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   void Push(const std::string& item, TOrigin origin = TOrigin::Expression);
   void Push(const TStrings& items, TOrigin origin = TOrigin::Expression);
   void Insert(const std::string& item, int index, TOrigin origin = TOrigin::Expression);
-  TItem Peek() const;              // raises when there is none
-  TItem Pop(int waitSeconds = 0);  // raises when none has come within the time, or before the thread's stop
+  TItem Peek() const;                     // raises when there is none
+  TItem Pop(int waitSeconds = 0);         // raises when none has come within the time, or before the thread's stop
+  std::atomic<bool> WasIterated = false;  // somebody meant to work on all items
 
  private:
   void Add(const std::string& item, TOrigin origin = TOrigin::Expression);

@@ -6,14 +6,28 @@ void TMwProjectObjectServiceImpl::UnRegisterObject(const PProjectObject& object)
   if (object) FList->DeleteObject(object->GetName(), object->GetCategory());
 }
 
+TMwProjectObjectServiceImpl* TMwProjectObjectServiceImpl::Of(const PProject& project) {
+  return project ? dynamic_cast<TMwProjectObjectServiceImpl*>(project->GetProjectObjectService().get()) : nullptr;
+}
+
+// A proxy is there for a part of a run only; what was defined where, its project knows.
+void TMwProjectObjectServiceImpl::DefineObject(const PProjectObject& object) {
+  if (FRootProject) Of(FRootProject)->DefineObject(object);
+  else if (object) FList->DefineObject(object);
+}
+
+PProjectObject TMwProjectObjectServiceImpl::GetDefinedObject(const std::string& name, const std::string& category) {
+  return FRootProject ? Of(FRootProject)->GetDefinedObject(name, category) : FList->GetDefinedObject(name, category);
+}
+
 PProjectObject TMwProjectObjectServiceImpl::GetRegisteredObject(const std::string& name, const std::string& category) {
-  PProjectObject object = FList->GetObjectByName(name, category);
+  PProjectObject object = GetDefinedObject(name, category);
+  if (!object) object = FList->GetObjectByName(name, category);
   return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->GetRegisteredObject(name, category);
 }
 
 PProjectObject TMwProjectObjectServiceImpl::AcquireProjectObject(const std::string& name, const std::string& category) {
-  PProjectObject object = FList->AcquireObject(name, category);
-  return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->AcquireProjectObject(name, category);
+  return TMwProjectObjectList::AcquireObject(GetRegisteredObject(name, category));
 }
 
 void TMwProjectObjectServiceImpl::ReleaseObject(const PProjectObject& object) {
@@ -35,11 +49,16 @@ const TClass& TMwProjectObjectServiceImpl::Class() {
 
 std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const PProject& rootProject) {
   std::vector<PProjectObject> out = *own.Items();
-  if (!rootProject) return out;
-  std::shared_ptr<IProjectObjectList> behind = rootProject->GetProjectObjectList();
-  for (int i = 0; i < behind->GetCount(); ++i) {
+  std::shared_ptr<IProjectObjectList> behind = rootProject ? rootProject->GetProjectObjectList() : nullptr;
+  for (int i = 0; behind && i < behind->GetCount(); ++i) {
     PProjectObject object = behind->ProjectObjects(i);
     if (!own.GetObjectByName(object->GetName(), object->GetCategory())) out.push_back(object);
+  }
+  for (PProjectObject& object : out) {
+    const std::string name = object->GetName(), category = object->GetCategory();
+    auto defined =
+        rootProject ? TMwProjectObjectServiceImpl::Of(rootProject)->GetDefinedObject(name, category) : own.GetDefinedObject(name, category);
+    if (defined) object = defined;
   }
   return out;
 }

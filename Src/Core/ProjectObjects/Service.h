@@ -21,12 +21,18 @@ class TMwProjectObjectServiceImpl : public TObject, public IProjectObjectService
   PProjectObject AcquireProjectObject(const std::string& name, const std::string& category) override;
   void ReleaseObject(const PProjectObject& object) override;
 
+  // For the actions that define objects.
+  void DropObject(const PProjectObject& object) { FList->DropObject(object); }  // only this very one: another may bear its name by now
+  void DefineObject(const PProjectObject& object);  // its action runs: from now on its name means it, see TObjectPlace
+  PProjectObject GetDefinedObject(const std::string& name, const std::string& category);
+  static TMwProjectObjectServiceImpl* Of(const PProject& project);  // null without a project
+
  private:
   std::shared_ptr<TMwProjectObjectList> FList = New<TMwProjectObjectList>();
   PProject FRootProject;
 };
 
-// The own objects, then those of the root project that no own one hides.
+// The own objects, then those of the root project that no own one hides. Of several with one name it is the one that the name means here.
 std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const PProject& rootProject);
 
 // The objects of one kind by name and position.

@@ -6,9 +6,11 @@
 #include <unistd.h>
 
 #include "Core/Process/Pipe.h"
+#include "Core/Process/ShellText.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/SystemInfo.h"
+#include "Core/Variables/ScriptValues.h"
 #include "Platform/Environment.h"
 #include "Platform/Process.h"
 
@@ -35,11 +37,39 @@ bool NeedsShell(std::string_view command) {
   return builtins.contains(Text::Trim(command).substr(0, Text::Trim(command).find(' ')));
 }
 
+// Between double quotes "$" and "`" count where the script itself has them, letter by letter; those of a file's name or another text from outside are
+// letters. Marks them for a shell, or replaces them.
+std::string WithLetters(std::string_view command, bool forShell) {
+  TShellText shell;
+  for (size_t at = 0; at < command.size(); ++at) {
+    const char c = command[at];
+    if ((c == '$' || c == '`') && shell.Place() == TShellText::InDouble && !shell.IsEscaped()) {
+      size_t end = at + 2;
+      while (end < command.size() && std::isalnum(uint8_t(command[end]))) ++end;
+      if (!TScriptTexts::HasSource(command.substr(at, end - at))) {
+        shell.Add(forShell ? std::string{'\\', c} : "x");
+        continue;
+      }
+    }
+    shell.Add({&c, 1});
+  }
+  return shell.Text();
+}
+
+// The command interpreter of Windows, for which many scripts were written.
+bool IsForWindows(std::string_view command) {
+  const std::string program = Text::Lower(command.substr(0, command.find(' ')));
+  std::string path;
+  return program == "%comspec%" || ((program == "cmd" || program == "cmd.exe") && !TPathUtils::SearchPath({}, program, path));
+}
+
 std::unique_ptr<TChild> Start(const std::string& command, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(command)) FailScript(InvalidCall);
+  if (IsForWindows(Text::Trim(command))) FailFile(ENOENT, command);
   TStartInfo info;
-  info.Arguments = NeedsShell(command) ? std::vector<std::string>{"/bin/sh", "-c", command} : SplitArguments(command);
-  if (!NeedsShell(command)) info.Arguments[0] = TPathUtils::Native(info.Arguments[0]);
+  const bool needsShell = NeedsShell(WithLetters(command, false));
+  info.Arguments = needsShell ? std::vector<std::string>{"/bin/sh", "-c", WithLetters(command, true)} : SplitArguments(command);
+  if (!needsShell) info.Arguments[0] = TPathUtils::Native(info.Arguments[0]);
   info.Environment = Environment::All();
   info.Input = input;
   info.Output = output;

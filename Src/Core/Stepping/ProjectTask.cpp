@@ -3,6 +3,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Project/Info.h"
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/DependencyRunner.h"
 #include "Core/Stepping/Target.h"
@@ -73,7 +74,10 @@ PAction TProjectTask::GetFirstAction() const {
 
 TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode) {
   TRunOutcome outcome;
-  if (auto own = Supports<TStepper>(stepper)) own->Warnings = Warnings;
+  if (auto own = Supports<TStepper>(stepper)) {
+    own->Warnings = Warnings;
+    for (const std::string& warning : FProject->GetInfo().GetWarnings()) own->Warnings.push_back(warning);
+  }
   SendStartMessage();
   try {
     if (FSelectedActions.empty()) RunTargets(stepper, mode, FProject, FTargetsToRun, outcome);
@@ -116,6 +120,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
     }
     if (outcome.BuildStopped) return;
     if (!FRunFromAction && !list->HasActions()) continue;  // its dependencies serve nothing
+    if (auto own = Supports<TStepper>(stepper)) own->IsLastList = list == lists.back();
     if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
     auto runner = NewTargetDependencyRunner({.Application = FApplication,
                                              .Project = project,

@@ -52,6 +52,7 @@ class TStepper final : public IStepper {
   bool TakePauseRequest() { return FPauseRequested && FPauseRequested.exchange(false); }
   unsigned GetCommandCount() const { return FCommandCount; }
   std::vector<std::string> Warnings;  // that the first list is to log
+  bool IsLastList = false;            // of those that the host has chosen
 
  private:
   std::shared_ptr<IStepperTarget> PeekTarget() const;

@@ -3,6 +3,8 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
+#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/ListObject.h"
 
 namespace Brantex {
 namespace {
@@ -38,6 +40,12 @@ TRunOutcome TTargetRunner::ProcessCommands(TSteppingMode mode, const PAction& fi
     return FOutcome;
   }
   FStepping = mode == TSteppingMode::SteppingInto;
+  std::optional<TObjectPlace> place;
+  if (!FTarget->GetIsPseudoActionList()) {  // else the branch is one
+    const PAction root = FTarget->GetRootAction();
+    const bool isCopy = std::dynamic_pointer_cast<TProjectProxy>(root->GetProject()) != nullptr;
+    place.emplace(isCopy ? TObjectPlace::TKind::Copy : TObjectPlace::TKind::List, root->GetObjectID());
+  }
   Begin(first);
   try {
     Run();
@@ -70,7 +78,22 @@ void TTargetRunner::End() {
   SetNextAction(nullptr);
   FState.SetTo(TTargetState::asStopped);
   LeaveContainers(nullptr);
+  const bool isEndOfRun = FStepper->IsLastList && FTarget == FCall.Target && !FCall.ParentAction && !FCall.IsAsync;
+  if (isEndOfRun && FOutcome.RunResult && !FOutcome.BuildStopped) WarnOfItemsLeft();
   SendActionListEnd();
+}
+
+// A branch that works on what another one brings finds nothing at first, and is done.
+void TTargetRunner::WarnOfItemsLeft() {
+  auto objects = FCall.Project->GetProjectObjectList();
+  for (int i = 0; i < objects->GetCount(); ++i) {
+    const auto list = Supports<TMwListObject>(objects->ProjectObjects(i));
+    const int count = list && list->WasIterated ? list->GetCount() : 0;
+    if (count == 0) continue;
+    SendActionListStatus((list->GetListType() == TMwListType::ltQueue ? "Queue " : "Stack ") + list->GetName() + " still holds " +
+                             std::to_string(count) + (count == 1 ? " item" : " items"),
+                         TStatusTag::Warning);
+  }
 }
 
 void TTargetRunner::Run() {

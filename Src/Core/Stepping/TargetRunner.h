@@ -78,6 +78,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void RunActions();
   bool LeaveThroughFinally();
   void End();
+  void WarnOfItemsLeft();
   void LockAndStep(const PAction& action);
   bool MustHalt(TMwAction& next);
   void Halt(TMwAction& next);  // until the host's next command, or until the run is stopped

@@ -1,7 +1,9 @@
 #include <sched.h>
 
+#include "Core/ProjectObjects/List.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Stepping/TargetRunner.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 namespace {
@@ -44,6 +46,7 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
  private:
   void Execute() {
     SetThreadName("Branch");
+    const TObjectPlace place(TObjectPlace::TKind::Branch, NewGUIDString(), FGroupPlace);
     [[maybe_unused]] const int alone = unshare(CLONE_FS);  // one branch may change its current folder, others work in theirs
     try {  // also around the wait: the system may have no more descriptors for it
       if (FStart.Wait(FStop.get_token())) FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
@@ -55,6 +58,7 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
     if (FOnTerminate) FOnTerminate();
   }
 
+  const TObjectPlace* const FGroupPlace = TObjectPlace::Current();
   TTargetRunner* const FCaller;
   std::stop_source FStop;
   const std::stop_callback<std::function<void()>> FStopWithRun;

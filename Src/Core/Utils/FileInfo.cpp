@@ -68,9 +68,18 @@ TEncoding EncodingOf(TEncodingType type) {
   throw EConvertError("Unknown text encoding");
 }
 
+// For who only reads: one line in an old encoding garbles no other one.
 std::string TFileReader::LoadFromFile(std::string_view fileName) {
+  const std::string bytes = ReadFile(TPathUtils::Native(fileName));
   std::optional<TEncoding> encoding;
-  return LoadFromFile(fileName, encoding);
+  std::string text = DecodeText(bytes, encoding);
+  if (*encoding != TEncoding::ANSI) return text;
+  text.clear();
+  for (size_t at = 0, end; at < bytes.size(); at = end) {
+    end = std::min(bytes.find('\n', at), bytes.size() - 1) + 1;
+    text += Text::FromBytes(std::string_view(bytes).substr(at, end - at));
+  }
+  return text;
 }
 
 std::string TFileReader::LoadFromFile(std::string_view fileName, std::optional<TEncoding>& encoding, bool* hasByteOrderMark) {

@@ -6,12 +6,16 @@
 #include <vector>
 
 #include "Core/Utils/FileInfo.h"
+#include "Platform/Text.h"
 
 namespace Brantex {
 
 // How a text with line breaks stands in one line of a file, and back.
 std::string ToIniEntry(std::string_view value);
 std::string FromIniEntry(std::string_view entry);
+
+// A value in a pair of quotes when it would not be read back otherwise.
+std::string QuotedForIni(std::string_view value);
 
 // A text of sections and "name=value" lines. Names compare without case; comments, blank lines and the order stay when a value changes. Where a
 // section stands twice the first one counts.
@@ -27,7 +31,11 @@ class TIniText {
   bool HasSection(std::string_view section) const { return SectionStart(section) >= 0; }
 
   // Raises for a name or value that would not be read back: one with a line break, or a name with "=".
-  void Write(std::string_view section, std::string_view name, std::string_view value);
+  using TValues = std::vector<std::pair<std::string, std::string>>;
+  void Write(std::string_view section, const TValues& values);
+  void Write(std::string_view section, std::string_view name, std::string_view value) {
+    Write(section, {{std::string(name), std::string(value)}});
+  }
   void Delete(std::string_view section, std::string_view name);
   void Erase(std::string_view section);
 
@@ -36,6 +44,8 @@ class TIniText {
   int SectionStart(std::string_view section) const;  // the line of its name; -1 when absent
   int SectionEnd(int start) const;
   int LineOf(std::string_view section, std::string_view name) const;
+  using TLines = std::unordered_map<std::string, int, Text::HashNoCase, Text::EqualNoCase>;
+  TLines LinesOf(int start) const;  // of the names in a section; where one stands twice the first
   void EndWithLineBreak();
   TBrantexStringList FLines;
 };
@@ -48,6 +58,8 @@ class TBrantexIniFile {
 
   std::string ReadString(std::string_view section, std::string_view ident,
                          std::string_view missing) const;  // without a pair of quotes around it
+  using TSection = std::unordered_map<std::string, std::string, Text::HashNoCase, Text::EqualNoCase>;
+  TSection ReadValues(std::string_view section) const;  // as ReadString gives them; quicker for many
   std::vector<std::string> ReadSection(std::string_view section) const { return FText.Names(section); }
   std::vector<std::string> ReadSectionValues(std::string_view section) const;  // "name=value"
   std::vector<std::string> ReadSections() const { return FText.Sections(); }
@@ -57,8 +69,7 @@ class TBrantexIniFile {
   void WriteString(std::string_view section, std::string_view ident, std::string_view value);
   void DeleteKey(std::string_view section, std::string_view ident);
   void EraseSection(std::string_view section);
-  // In a single step; what else the section held goes. Values that begin or end with a blank or a quote come back as they are.
-  void ReplaceSection(std::string_view section, const std::vector<std::pair<std::string, std::string>>& values);
+  void WriteStrings(std::string_view section, const TIniText::TValues& values);  // in a single step
 
  private:
   void Load();

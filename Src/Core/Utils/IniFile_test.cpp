@@ -37,6 +37,22 @@ TEST_F(IniFile, ReadsSectionsAndValues) {
   EXPECT_TRUE(TBrantexIniFile(Dir / "none.ini").ReadSections().empty());
 }
 
+TEST_F(IniFile, QuotesAreTakenOffOnlyWhereTheyHoldTheWholeValue) {
+  TBrantexIniFile ini(Dir / "a.ini");
+  const std::vector<std::string> values = {"\"/opt/a b\" -x \"c\"", " say \"hi\" now ", "\"a\"", "'", "", " ", "a \"b\""};
+  TIniText::TValues entries;
+  for (size_t i = 0; i < values.size(); ++i) entries.emplace_back(std::to_string(i), QuotedForIni(values[i]));
+  ini.WriteStrings("s", entries);
+  for (size_t i = 0; i < values.size(); ++i) EXPECT_EQ(ini.ReadString("s", std::to_string(i), "?"), values[i]);
+  EXPECT_THAT(ReadAll(Dir / "a.ini"), testing::HasSubstr("\n0=\"/opt/a b\" -x \"c\"\n"));
+}
+
+TEST_F(IniFile, ManyValuesKeepTheirPlacesAndTheRestOfTheSection) {
+  WriteAll(Dir / "a.ini", "[s]\nb=1\n; note\nother=x\n\n[t]\nb=2\n");
+  TBrantexIniFile(Dir / "a.ini").WriteStrings("S", {{"c", "3"}, {"B", "4"}, {"C", "5"}});
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "[s]\nB=4\n; note\nother=x\nC=5\n\n[t]\nb=2\n");
+}
+
 TEST_F(IniFile, WritesLeaveTheRestAlone) {
   WriteAll(Dir / "a.ini", "; head\r\n[one]\r\na=1\r\n\r\n[two]\r\nb=caf\xE9");
   TBrantexIniFile ini(Dir / "a.ini");

@@ -132,6 +132,8 @@ std::string PadString(std::string_view s, size_t length, bool before, char pad) 
   return before ? padding.append(s) : std::string(s) + padding;
 }
 
+std::string_view WithoutLastBreaks(std::string_view s) { return s.substr(0, s.find_last_not_of("\r\n") + 1); }
+
 bool DoesStringHaveWhitespace(std::string_view s) { return s.find_first_of("\t\n\r ") != kNone; }
 bool IsStringMultiline(std::string_view s) {
   size_t at = s.find('\n');
@@ -185,6 +187,18 @@ std::string SplitLongString(std::string& s, char c, size_t maxLength) {
   std::string head = s.substr(0, end);
   s.erase(0, end);
   return head;
+}
+
+bool IsPlainText(std::string_view s) {
+  return std::ranges::none_of(s, [](unsigned char c) { return (c < ' ' && c != '\t' && c != '\r' && c != '\n') || c == 127; }) &&
+         Text::IsValidUtf8(s);
+}
+
+std::optional<bool> TryStrToSwitch(std::string_view s) {
+  const std::string_view word = Text::Trim(s);
+  if (Text::Same(word, "yes") || Text::Same(word, "on")) return true;
+  if (Text::Same(word, "no") || Text::Same(word, "off")) return false;
+  return TryStrToBool(word);
 }
 
 bool StrIsBool(std::string_view s) { return TryStrToBool(s).has_value(); }

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,6 +40,7 @@ void EnsureLastCharNot(std::string& s, char c);   // removes every one
 void EnsureFirstCharNot(std::string& s, char c);  // removes every one, but the last of a text that has nothing else
 
 std::string PadString(std::string_view s, size_t length, bool before, char pad = ' ');
+std::string_view WithoutLastBreaks(std::string_view s);  // as a shell's $(…) gives what a program says
 bool DoesStringHaveWhitespace(std::string_view s);
 bool IsStringMultiline(std::string_view s);  // a line break at the very end doesn't count
 
@@ -56,6 +58,12 @@ std::string FastTagReplace(std::string_view s, std::string_view startTag, std::s
 
 // Cuts off and returns the first `maxLength` characters, or less so as to end with a `c`.
 std::string SplitLongString(std::string& s, char c, size_t maxLength);
+
+// Whether it holds none of the characters that no text has, as what is decrypted with a wrong key nearly always does.
+bool IsPlainText(std::string_view s);
+
+// What people write for a switch in a file: yes and on as well as true and any number but 0.
+std::optional<bool> TryStrToSwitch(std::string_view s);
 
 bool StrIsBool(std::string_view s);
 bool StrIsFloat(std::string_view s);

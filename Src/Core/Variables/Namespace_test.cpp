@@ -272,5 +272,24 @@ TEST(TargetParamValues, AreFoundExactlyAndShared) {
   EXPECT_EQ(other->GetCount(), 4);
 }
 
+TEST_F(TNamespaceTest, WhatDependsOnAGivenValueFollowsIt) {
+  const std::pair<const char*, const char*> texts[] = {{"HOST", "%TARGET%.example.com"},
+                                                       {"URL", "http://%HOST%/"},
+                                                       {"TARGET", "production"},
+                                                       {"KEPT", "%TARGET%"},
+                                                       {"GIVEN", "%TARGET%"},
+                                                       {"OTHER", "%NUMBER%"},
+                                                       {"NUMBER", "1"}};
+  for (const auto& [name, text] : texts)
+    Top->AddVariable(name, "", TVariableType::btVariant, "", text, false, false, Text::Same(name, "KEPT"));
+  Reset(Top);
+  for (const char* name : {"KEPT", "GIVEN", "OTHER"}) Top->SetVariableValue(name, "own");
+  Top->SetVariableValue("TARGET", "staging");
+  Top->ResetWhatRefersTo({"TARGET", "GIVEN"}, TExpressionExpander::ExpanderOf(nullptr));
+  std::string values;
+  for (const char* name : {"URL", "KEPT", "GIVEN", "OTHER"}) values += Top->GetVariableValue(name).ToText() + " ";
+  EXPECT_EQ(values, "http://staging.example.com/ own own own ");
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -23,6 +23,8 @@ void TScriptTexts::AddSource(std::string_view text) {
   if (tInnermost && !text.empty() && !tInnermost->IsSource(text)) tInnermost->FSources.emplace_back(text);
 }
 
+bool TScriptTexts::HasSource(std::string_view text) { return !tInnermost || tInnermost->IsSource(text); }
+
 void TScriptTexts::Keep(const std::string& text, TOrigin origin) {
   if (tInnermost) tInnermost->FKept.insert_or_assign(HashOf(text), origin);
 }

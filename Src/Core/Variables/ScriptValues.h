@@ -14,6 +14,7 @@ class TScriptTexts {
   TScriptTexts& operator=(const TScriptTexts&) = delete;
 
   static void AddSource(std::string_view text);               // a text of the script, or an expression that it reads
+  static bool HasSource(std::string_view text);               // whether it stands so in what the project wrote; true outside of scripts
   static void Keep(const std::string& text, TOrigin origin);  // a text that stands for itself: an unchanged copy of it still does
 
  private:

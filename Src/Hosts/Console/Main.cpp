@@ -18,6 +18,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Options/Service.h"
 #include "Core/Project/Info.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
@@ -251,6 +252,7 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
   runner.SetTargetsToRun(lists);
   runner.GetProjectTask()->EnableBreakPoints = false;
   runner.GetProjectTask()->Warnings = warnings;
+  for (const std::string& fault : OptionsService().OptionsList()->GetFaults()) runner.GetProjectTask()->Warnings.push_back(fault);
   TInterrupts interrupts(runner, *instance);
   try {
     runner.Run();

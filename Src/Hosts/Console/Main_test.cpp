@@ -168,7 +168,7 @@ action.group description="Stage 2"
   // clang-format off
   struct {
     std::string What, Project, End;
-  } cases[] = {{"the groups around it", package, ": Stage 2 > Package it: Program returned code : 127\r\n"},
+  } cases[] = {{"the groups around it", package, ": Stage 2 > Package it: careful (Program returned code : 127)\r\n"},
                {"not a failure that was caught", "action.try\n  action.raise exceptionmessage=first\naction.catch\naction.end\naction.raise description=end exceptionmessage=second", ": end: second\r\n"},
                {"the branch", "action.group.parallel description=all\n  action.group description=ui\n    action.raise description=test exceptionmessage=red\n  action.group description=other", ": all > ui > test: red\r\n"},
                {"the list that stopped the run", "action.raise exceptionmessage=allowed\n  action.script name=AfterAction script=\"Continue = true\"\naction.target.execute description=call actionlistid=Sub\ntarget name=Sub\n  action.build.stop description=stop", ": call > stop: Run Stopped\r\n"},
@@ -197,6 +197,15 @@ trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure
 )"));
   EXPECT_EQ(Run("-quiet"), rcBuildFailed);
   EXPECT_THAT(Output, testing::StartsWith("bad\r\n  broken\r\n  Program returned code  : 1\r\nFailed in"));
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+trundoscmdaction description=bad command="seq 30; echo gcc -Werror; echo 'x.c: error: no y'; echo make: stopped >&2; exit 2"
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("\r\n  30\r\n  gcc -Werror\r\n"), testing::Not(HasSubstr("\r\n  10\r\n")),
+                                     HasSubstr(": bad: x.c: error: no y (Program returned code : 2)\r\n")));
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep 0.05; echo 3; sleep 0.05; echo 4 >&2"
+)"));
   Run();
   EXPECT_THAT(Output, HasSubstr("  1\r\n  2\r\n  3\r\n  4\r\n")) << "both outputs in their order";
 }
@@ -406,7 +415,7 @@ TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {
   WriteAll(Settings.MachineFile, "[KnownPackages]\n/missing/libMwOther.so=Other\n");
   EXPECT_EQ(Run(), rcOK);
   EXPECT_THAT(Output, HasSubstr("The package /missing/libMwOther.so cannot be loaded"));
-  EXPECT_THAT(Output, HasSubstr("The options \"Variables\" could not be loaded"));
+  EXPECT_THAT(Output, HasSubstr("The setting VariableSenseListTypes of \"Variables\""));
   EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
 }
 

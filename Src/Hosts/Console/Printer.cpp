@@ -10,7 +10,24 @@
 namespace Brantex {
 namespace {
 
-constexpr size_t kMostHeld = 1000, kLongestOut = 16384;
+constexpr size_t kMostHeld = 1000, kLongestOut = 16384, kOutputShown = 20;
+
+// Not as part of another word or of an option such as -Werror.
+bool HasWord(const std::string& line, std::string_view word) {
+  const auto isLetter = [&](size_t at) { return at < line.size() && (std::isalnum(uint8_t(line[at])) || line[at] == '_' || line[at] == '-'); };
+  for (size_t at = Text::Find(line, word); at != line.npos; at = Text::Find(line, word, at + 1)) {
+    const size_t start = line.find_last_of(" \t", at) + 1;
+    if (line[start] != '-' && (at == 0 || !isLetter(at - 1)) && !isLetter(at + word.size())) return true;
+  }
+  return false;
+}
+
+std::vector<std::string> LastLines(const std::deque<std::string>& messages) {
+  std::vector<std::string> lines;
+  for (const std::string& message : messages) std::ranges::copy(Text::SplitLines(message), std::back_inserter(lines));
+  if (lines.size() > kOutputShown) lines.erase(lines.begin(), lines.end() - kOutputShown);
+  return lines;
+}
 
 std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
 
@@ -28,6 +45,15 @@ std::string InOneLine(const std::string& text) {
     if (c != ' ' || !joined.ends_with(' ')) joined += c;
   }
   return joined;
+}
+
+std::string MostTelling(const std::vector<std::string>& lines) {
+  std::string last;
+  for (const std::string& line : lines) {
+    if (HasWord(line, "error") || HasWord(line, "fatal")) return std::string(Text::Trim(line));
+    if (!Text::IsBlank(line) && !line.starts_with("Program returned code")) last = Text::Trim(line);  // which we say ourselves
+  }
+  return last;
 }
 
 void TPrinter::HandleMessage(const IMessage& message) {
@@ -51,6 +77,10 @@ void TPrinter::HandleMessage(const IMessage& message) {
     FPlaces.erase(done->ActionInstanceID());
   } else if (auto line = message.As<TCoreActionStatusMessage>()) {
     ShowMessage(*line);
+  } else if (auto group = message.As<TCoreActionStartMessageGroupMessage>()) {
+    SetIsProgram(group->ActionInstanceID(), group->MessageGroupType == TMessageGroupType::gtConsole);
+  } else if (auto groupEnd = message.As<TCoreActionEndMessageGroupMessage>()) {
+    SetIsProgram(groupEnd->ActionInstanceID(), false);
   } else if (auto progress = message.As<TCoreActionProgressMessage>()) {
     ShowProgress(*progress);
   } else if (auto target = message.As<TCoreTargetStatusMessage>()) {
@@ -60,6 +90,13 @@ void TPrinter::HandleMessage(const IMessage& message) {
     const auto failed = FFailures.find(InstanceID(build->ErrorActionID, build->ErrorActionInstance));
     if (failed != FFailures.end()) FFailure = failed->second;
   }
+}
+
+void TPrinter::SetIsProgram(const std::string& instanceID, bool value) {
+  const auto place = FPlaces.find(instanceID);
+  if (place == FPlaces.end()) return;
+  if (value) place->second.Output.clear();  // another try
+  place->second.IsProgram = value;
 }
 
 const TPrinter::TPlace* TPrinter::Find(const std::string& instanceID) const {
@@ -125,7 +162,11 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
-  if (!held.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  const std::vector<std::string> output = LastLines(std::exchange(place.Output, {}));
+  if (const std::string line = MostTelling(output); !line.empty() && InOneLine(line) != place.LastError)
+    place.LastError = InOneLine(line) + (place.LastError.empty() ? "" : " (" + place.LastError + ")");
+  if (FQuiet && !(held.empty() && output.empty())) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  if (FQuiet && !output.empty()) Line(1, Text::Join(output, "\n"), TStatusTag::Information);
   for (const auto& [text, tag] : held) Line(1, text, tag);
   KeepFailure(id, place);
 }
@@ -162,6 +203,12 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
     const bool isPlace = line.starts_with("Line: ") || (line.starts_with("In ") && line.find(", Line: ") != line.npos);  // in a script
     if (isPlace) place->second.LastError += " (" + line + ")";
     else if (!line.empty()) place->second.LastError = line;
+  }
+  if (place != FPlaces.end() && place->second.IsProgram && !m.ActionIgnoreErrors) {
+    auto& output = place->second.Output;
+    output.push_back(m.MessageText);
+    if (output.size() > kOutputShown) output.pop_front();
+    if (FQuiet) return;
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;
   if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output

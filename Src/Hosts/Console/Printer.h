@@ -12,8 +12,11 @@ namespace Brantex {
 
 std::string InOneLine(const std::string& message);
 
+// The line that says best why a program failed: the first one with the word "error" or "fatal", else the last one.
+std::string MostTelling(const std::vector<std::string>& lines);
+
 // Shows a run on the screen while it goes: each action as it starts, indented by its depth, with its messages below it. A quiet run shows only the
-// errors of actions that failed.
+// errors of actions that failed, and the last lines of programs.
 // An action whose title does not stand above its message is named again. Branches that run side by side take turns: each of their lines names the branch.
 class TPrinter : public IMessageTarget {
  public:
@@ -38,6 +41,8 @@ class TPrinter : public IMessageTarget {
     std::optional<TFailure> Caught;                       // of a Catch: what failed before it
     bool IsStop = false;                                  // it ends the run and has no reason of its own
     std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
+    bool IsProgram = false;                               // what it logs now comes from a program
+    std::deque<std::string> Output;                       // the program's last messages
   };
 
   void StartAction(const TCoreActionStartMessage& m);
@@ -47,6 +52,7 @@ class TPrinter : public IMessageTarget {
   void ShowMessage(const TCoreActionStatusMessage& m);
   void ShowProgress(const TCoreActionProgressMessage& m);
   void Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch = {}, bool isTitle = false);
+  void SetIsProgram(const std::string& instanceID, bool value);
   const TPlace* Find(const std::string& instanceID) const;
   int DepthOf(const std::string& instanceID) const;
   std::string PathOf(const std::string& instanceID) const;

@@ -33,6 +33,12 @@ void TCurlHandle::SetServer(const std::string& protocol, const std::string& host
   Set(CURLOPT_PROXY, "");
 }
 
+void TCurlHandle::KeepAlive() {
+  Set(CURLOPT_TCP_KEEPALIVE, 1L);
+  Set(CURLOPT_TCP_KEEPIDLE, 30L);  // seconds; after nine questions without an answer the connection ends
+  Set(CURLOPT_TCP_KEEPINTVL, 10L);
+}
+
 void TCurlHandle::TrustOwnAuthorities() {
   if (const std::string file = Environment::Get("SSL_CERT_FILE"); !file.empty()) Set(CURLOPT_CAINFO, file);
 }

@@ -28,7 +28,8 @@ class TCurlHandle {
     return value;
   }
   void SetServer(const std::string& protocol, const std::string& host, int port);  // reached without a proxy
-  void TrustOwnAuthorities();                                                      // companies have some, and name them in SSL_CERT_FILE
+  void KeepAlive();            // else a server whose machine has vanished is waited for for ever
+  void TrustOwnAuthorities();  // companies have some, and name them in SSL_CERT_FILE
   CURL* Easy() const { return FEasy; }
 
   // Runs the transfer that the options describe. Nothing when the descriptor became readable before its end: then the progress function, if

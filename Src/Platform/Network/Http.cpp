@@ -207,6 +207,7 @@ class TExchange {
 
   void SetConnection() {
     Set(CURLOPT_ERRORBUFFER, FMessage);
+    FCurl.KeepAlive();
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_QUICK_EXIT, 1L);  // a cancelled call doesn't wait for the name to be resolved
     Set(CURLOPT_CONNECTTIMEOUT_MS, long(FCall.ConnectTimeout > 0 ? FCall.ConnectTimeout : INT_MAX));

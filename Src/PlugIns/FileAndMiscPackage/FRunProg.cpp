@@ -2,13 +2,42 @@
 
 #include <unistd.h>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
+#include "Core/Process/Interpreter.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/VariableSense/References.h"
+#include "PlugIns/FileAndMiscPackage/ShellCommand.h"
 
 namespace Brantex {
 
 // ---- Both ------------------------------------------------------------------------------------------------------------------------------
+
+static constexpr const char* kReadAgain =
+    "A text from outside stands in quotes within quotes. The shell that reads the inner ones takes its signs for its own, and such a text may be a "
+    "command.";
+
+// As a run will see it: a variable without a value of its own gets one from outside.
+TExpandedText TCustomRunProgramAction::ForCheck() const {
+  TExpandedText text;
+  auto& variables = const_cast<TCustomRunProgramAction&>(*this);
+  for (size_t at = 0; at < Params.size();) {
+    const size_t sign = std::min(Params.find_first_of("%$", at), Params.size()),
+                 end = sign < Params.size() ? EndOfReference(Params, sign) : sign;
+    text.AddOwn(std::string_view(Params).substr(at, sign - at));
+    const std::string reference = Params.substr(sign, end - sign);
+    const size_t start = std::min(reference.find_first_not_of("%$(!"), reference.size());
+    const std::string name = reference.substr(start, reference.find_first_of("%).", start) - start);
+    const bool isEmpty = !name.empty() && variables.IsVariableDefined(name) && variables.GetVariableDefaultValue(name).empty();
+    if (isEmpty) text.AddValue(TExpandedText::Value("x", TOrigin::Outside));
+    else text.AddOwn(end > sign ? reference : Params.substr(sign, 1));
+    at = std::max(end, sign + 1);
+  }
+  return text;
+}
 
 void TCustomRunProgramAction::SetSuccessRC(uint32_t value) {
   ReturnCodeToCheck = value;
@@ -22,7 +51,7 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   }
   FReturnCode = kNoReturnCode;
   try {
-    builder.AddArgument(GetCommandLineParams(), {}, qtNone);
+    builder.AddText(GetCommandLineParams());
     ExpandExpression(StartInDir, true);  // only for its errors, which read like those of the parameters
   } catch (const std::exception& e) {
     return FailWith(*this, {"Unable to Execute Program  : ", std::string("--> ") + e.what()});
@@ -30,10 +59,11 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return ExpandExpression(StartInDir, true); }
+std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return WithoutLastBreaks(ExpandPieces(StartInDir)); }
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
+  FLastOutput.clear();
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }
 
@@ -55,13 +85,35 @@ bool TCustomRunProgramAction::InterpretResult(int exitCode) {
   return !EnableReturnCodeCheck || IsReturnCodeGood();
 }
 
+void TCustomRunProgramAction::Remember(const std::string& text) {
+  constexpr size_t kMostLines = 20;
+  std::ranges::copy(Text::SplitLines(text), std::back_inserter(FLastOutput));
+  if (FLastOutput.size() > kMostLines) FLastOutput.erase(FLastOutput.begin(), FLastOutput.end() - kMostLines);
+}
+
+void TCustomRunProgramAction::OnStdErrData(TMwProcess& process, const std::string& text) {
+  Remember(text);
+  TMwExecuteAbstractAction::OnStdErrData(process, text);
+}
+
+void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::string& text) {
+  Remember(text);
+  TMwExecuteAbstractAction::OnStdOutData(process, text);
+}
+
+void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { Remember(output.GetText()); }
+
 void TCustomRunProgramAction::ReportResult(bool success) {
+  if (!success && !FLastOutput.empty()) SetErrors(MaskPasswords(Text::Join(FLastOutput, "\r\n")));  // a program's errors may be thousands
   if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
   const std::string code = std::to_string(FReturnCode);
   if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);
   if (success && CaptureOutput && EnableReturnCodeCheck) return;
   const TStatusTag good = EnableReturnCodeCheck ? TStatusTag::Success : TStatusTag::Information;
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
+  const int signal = int(FReturnCode) - 128;  // as the system and shells tell it
+  if (!success && signal > 0 && signal < 32)
+    LogError(std::string("That is the system's \"") + strsignal(signal) + "\": the program didn't end by itself.");
 }
 
 // clang-format off
@@ -98,13 +150,35 @@ const TClass& TCustomRunProgramAction::Class() {
 // ---- Execute Program -------------------------------------------------------------------------------------------------------------------
 
 std::string TRunProgramAction::GetExecutable() {
-  std::string program;
-  if (!TryExpandExpression("Program Name", ProgramName, program, true)) return {};
-  return WithoutExpressions(StripQuotes(program));
+  TExpandedText program;
+  if (!TryExpandPieces("Program Name", ProgramName, program, true)) return {};
+  return WithoutExpressions(StripQuotes(WithoutLastBreaks(program)));
 }
 
 bool TRunProgramAction::Validate(TMwActionValidationError& error) {
   return Require(error, ProgramName, "Program", "The program to execute has not been set");
+}
+
+bool TRunProgramAction::IsReadAgain(const TExpandedText& parameters) const {
+  TShellCommand command;
+  command.Add(ProgramName + " ");
+  command.Add(parameters);
+  return command.IsReadAgain();
+}
+
+TExpandedText TRunProgramAction::GetCommandLineParams() {
+  TExpandedText parameters = TCustomRunProgramAction::GetCommandLineParams();
+  if (IsReadAgain(parameters)) ActionLog().WarnOnce("read again", kReadAgain);
+  return parameters;
+}
+
+std::vector<std::string> TRunProgramAction::GetDoubts() const {
+  std::vector<std::string> doubts;
+  const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
+  if (!sign.empty())
+    doubts.push_back("\"" + sign + "\" among the parameters is a shell's sign, and the program gets it as a letter: use Run DOS Command");
+  if (IsReadAgain(ForCheck())) doubts.push_back(kReadAgain);
+  return doubts;
 }
 
 // clang-format off
@@ -148,18 +222,37 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
 
+static std::string InSingleQuotes(const std::string& text) { return "'" + Text::Replace(text, "'", "'\\''") + "'"; }
+
 // A command that is nothing but the name of a file runs this file, whatever characters its path holds.
-std::string TCustomRunDosCMDAction::GetCommandLineParams() {
-  const std::string command = TCustomRunProgramAction::GetCommandLineParams();
-  if (command.find_first_of("\"'") != command.npos) return command;
-  std::string file = TPathUtils::ExpandRelativePath(command, ExpandExpression(StartInDir, true));
+TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
+  TExpandedText command = TCustomRunProgramAction::GetCommandLineParams();
+  const std::string folder = GetStartingDir({});
+  if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command))), folder); !file.empty()) {
+    std::string text;
+    const std::vector<std::string> interpreter = InterpreterOf(file);
+    if (access(file.c_str(), X_OK) != 0) {
+      for (const std::string& word : interpreter) text += InSingleQuotes(word) + " ";
+    }
+    return TExpandedText::Own(text + InSingleQuotes(file));
+  }
+  TShellCommand shell;
+  shell.Add(command);
+  if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
+  for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText())) ActionLog().WarnOnce(doubt, doubt);
+  if (shell.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
+  if (shell.HasLetters()) ActionLog().WarnOnce("letters", "A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
+  return command;
+}
+
+std::string TCustomRunDosCMDAction::FileOf(const std::string& command, const std::string& folder) {
+  if (command.empty() || command.find_first_of("\"'") != command.npos) return {};
+  std::string file = TPathUtils::ExpandRelativePath(command, folder), known;
   if (!TPathUtils::FileExists(file)) file = TPathUtils::ExpandRelativePath(command);
-  if (!TPathUtils::FileExists(file)) return command;
-  const bool isProgram = access(file.c_str(), X_OK) == 0;
-  std::string known;
-  if (command.find('/') == command.npos && (isProgram ? IsFromOthers(file, command) : TPathUtils::SearchPath({}, command, known)))
-    return command;  // not a text "date"
-  return (isProgram ? "'" : "/bin/sh '") + Text::Replace(file, "'", "'\\''") + "'";
+  if (!TPathUtils::FileExists(file)) return {};
+  const bool isProgram = access(file.c_str(), X_OK) == 0, isName = command.find('/') == command.npos;
+  const bool isOther = isName && (isProgram ? IsFromOthers(file, command) : TPathUtils::SearchPath({}, command, known));
+  return isOther ? std::string() : file;  // not a text "date"
 }
 
 // All that follows the switch is one text for the shell, which alone knows what blanks and quotes in it mean.
@@ -167,19 +260,33 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
   TCustomRunProgramAction::BeforeExecute(builder);
   FParametersToLog = builder.GetAsLogString();
   const auto shellSwitch = builder.GetArgumentByName("-c");
-  std::vector<std::string> command;
-  while (builder.GetArgument(builder.GetCount() - 1) != shellSwitch) {
-    const auto last = builder.GetArgument(builder.GetCount() - 1);
-    command.insert(command.begin(), last->GetAsString());
-    builder.RemoveArgument(last);
+  std::vector<TCommandLine::TArgumentRef> arguments;
+  for (; builder.GetArgument(builder.GetCount() - 1) != shellSwitch; builder.RemoveArgument(arguments.front()))
+    arguments.insert(arguments.begin(), builder.GetArgument(builder.GetCount() - 1));
+  TShellCommand command;
+  for (const auto& argument : arguments) {
+    if (argument != arguments.front()) command.Add(" ");
+    if (argument->GetText()) command.Add(*argument->GetText());
+    else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
-  const std::string text = Text::Replace(Text::Join(command, " "), "\r\n", "\n");  // a carriage return would belong to the last word
+  PlainVariables = command.GetEnvironment();
+  const std::string text = ShellCommand::EndingWhereCdFails(command.GetText().Text());
   shellSwitch->Value = Quoted(text.empty() ? " " : text);
   shellSwitch->Quoted = qtDouble;
 }
 
 bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
-  return Require(error, Params, "DOS Command", "The DOS command has not been set");
+  const std::string fault = ShellCommand::FaultOf(TShellText(Params), StartInDir);
+  if (!fault.empty()) error.AddError("DOS Command", fault);
+  return Require(error, Params, "DOS Command", "The DOS command has not been set") && fault.empty();
+}
+
+std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
+  TShellCommand command;
+  command.Add(ForCheck());
+  std::vector<std::string> doubts = ShellCommand::DoubtsOf(command.GetText());
+  if (command.IsReadAgain()) doubts.push_back(kReadAgain);
+  return doubts;
 }
 
 // clang-format off
@@ -206,7 +313,9 @@ const TClass& TRunDosCMDAction::Class() {
       .Redeclare("Params").NotStored()  // the same text as Command
       .Summary("Runs a command of the shell, logs what it says and fails when its return code is wrong.")
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
-          .Help("The command for the shell (sh), in one line or more, such as: cp -r site backup && ls backup");
+          .Help("The command for the shell that DOSCMD names (/bin/sh), in one line or more, such as: cp -r site backup && ls backup. It "
+                "goes on after a line that fails, unless that only changes the folder; with \"set -e\" as the first line it ends there, "
+                "and with /bin/bash \"set -o pipefail\" works");
   return info;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
@@ -24,47 +25,60 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
-  virtual std::string GetCommandLineParams() { return std::string(Text::Trim(ExpandExpression(Params, true))); }
+  virtual TExpandedText GetCommandLineParams() { return ExpandPieces(Params); }
+  TExpandedText ForCheck() const;  // the parameters, which nobody can expand yet
   std::string GetStartingDir(const std::string& exe) override;
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
   void ReportResult(bool success) override;
+  void OnStdErrData(TMwProcess& process, const std::string& text) override;
+  void OnStdOutData(TMwProcess& process, const std::string& text) override;
+  void OnProcessOutput(TStrings& output) override;
   void OnFailure(int exitCode) override {}  // the log has said it
 
  private:
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
+  void Remember(const std::string& text);
   uint32_t FReturnCode = 0;
+  std::vector<std::string> FLastOutput;  // for whoever is told that the program failed
 };
 
-class TRunProgramAction : public TCustomRunProgramAction {
+class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TRunProgramAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProgramName + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
 
   std::string ProgramName;
 
  protected:
   std::string GetExecutable() override;
+  TExpandedText GetCommandLineParams() override;
+
+ private:
+  bool IsReadAgain(const TExpandedText& parameters) const;
 };
 
 // Hands a command to the command interpreter.
-class TCustomRunDosCMDAction : public TCustomRunProgramAction {
+class TCustomRunDosCMDAction : public TCustomRunProgramAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TCustomRunDosCMDAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Params + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
 
  protected:
   std::string GetExecutable() override { return "%DOSCMD%"; }
   bool GetCommandLine(TCommandLine& builder) override;
-  std::string GetCommandLineParams() override;
+  TExpandedText GetCommandLineParams() override;
   void BeforeExecute(TCommandLine& builder) override;
   std::string GetParametersStrToLog(TCommandLine& builder) override { return FParametersToLog; }
 
  private:
+  std::string FileOf(const std::string& command, const std::string& folder);  // when the command is nothing but its name
   std::string FParametersToLog;
 };
 

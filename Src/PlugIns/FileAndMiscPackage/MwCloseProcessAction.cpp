@@ -3,6 +3,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "Platform/FileHandle.h"
@@ -16,9 +17,17 @@ constexpr int kInvalidID = 99999999;
 // 0 would mean the engine's own group, -1 everybody and 1 the system itself.
 bool IsClosable(int64_t id) { return id > 1 && id < kInvalidID && id != getpid(); }
 
-bool Signal(int process, int signal) { return syscall(SYS_pidfd_send_signal, process, signal, nullptr, 0) == 0; }
+bool IsOurChild(int process) {
+  siginfo_t state{};
+  return waitid(idtype_t(P_PIDFD), id_t(process), &state, WEXITED | WNOHANG | WNOWAIT) == 0;
+}
 
 }  // namespace
+
+bool TMwCloseProcessAction::Signal(int process, int signal) {
+  if (FGroup && signal) return kill(-FGroup, signal) == 0;
+  return syscall(SYS_pidfd_send_signal, process, signal, nullptr, 0) == 0;
+}
 
 bool TMwCloseProcessAction::Execute() {
   std::string text;
@@ -31,6 +40,7 @@ bool TMwCloseProcessAction::Execute() {
   if (!process.IsOpen() || !Signal(process.Get(), 0)) {
     return FailWith(*this, {"A window handle for the desired process ID could not be found."});
   }
+  FGroup = IsOurChild(process.Get()) && getpgid(pid_t(id)) == id ? int(id) : 0;
   LogInfo(SendWMClose ? "Sending main window a WM_CLOSE message" : "Sending main window a WM_QUIT message");
   Signal(process.Get(), SIGTERM);
   if (Timeout && !EndAfterTimeout(process.Get())) return false;
@@ -43,6 +53,7 @@ bool TMwCloseProcessAction::EndAfterTimeout(int process) {
   if (IsEnding()) return false;
   LogInfo("Timed out waiting for process to close. Terminating process.");
   if (!Signal(process, SIGKILL) && errno != ESRCH) return FailWith(*this, {SystemMessage(errno)});
+  FGroup = 0;  // what nobody reaps stays in it for ever
   return HasEndedWithin(process, 5000) || FailWith(*this, {SystemMessage(ETIMEDOUT)});
 }
 
@@ -50,7 +61,7 @@ bool TMwCloseProcessAction::EndAfterTimeout(int process) {
 bool TMwCloseProcessAction::HasEndedWithin(int process, int64_t milliseconds) {
   constexpr int kSlice = 100;
   pollfd ended{process, POLLIN, 0};
-  for (int64_t waited = 0; poll(&ended, 1, 0) == 0; waited += kSlice) {
+  for (int64_t waited = 0; poll(&ended, 1, 0) == 0 || (FGroup && kill(-FGroup, 0) == 0); waited += kSlice) {
     if (waited > milliseconds || IsEnding()) return false;
     Sleep(kSlice);
   }

@@ -17,8 +17,10 @@ class TMwCloseProcessAction : public TMwAction {
   bool SendWMClose = false;
 
  private:
+  bool Signal(int process, int signal);
   bool EndAfterTimeout(int process);
   bool HasEndedWithin(int process, int64_t milliseconds);
+  int FGroup = 0;  // of a program that this run has started: all that belongs to it ends, too
 };
 
 }  // namespace Brantex

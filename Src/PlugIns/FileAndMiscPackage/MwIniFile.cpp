@@ -1,8 +1,10 @@
 #include "PlugIns/FileAndMiscPackage/MwIniFile.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Utils/Conversions.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 
@@ -99,9 +101,15 @@ bool TReadIniFileAction::ExecuteOn(const std::string& path, const std::string& s
 TVariant TReadIniFileAction::ReadValue(const TBrantexIniFile& file, const std::string& section) {
   const std::string text = file.ReadString(section, FName, GetValueType() == vtString ? FDefault : "");
   if (GetValueType() == vtString) return ExpandVariablesInValue ? ExpandExpression(text, true) : text;
-  const auto number = ToInteger(text, INT64_MIN);
-  if (GetValueType() == vtInteger) return number.value_or(*ToInteger(FDefault, kNoDefault));
-  return number ? *number != 0 : Text::Same(Text::Trim(FDefault), "true");
+  const bool isFlag = GetValueType() == vtBool;
+  if (const auto number = ToInteger(text, INT64_MIN)) return isFlag ? TVariant(*number != 0) : TVariant(*number);
+  if (const auto flag = isFlag ? TryStrToSwitch(text) : std::nullopt) return *flag;
+  if (!text.empty()) {
+    ActionLog().WarnOnce(FName, FName + " is \"" + text + "\" in the file, which is " +
+                                    (isFlag ? "neither true nor false" : "no whole number from -2147483648 to 2147483647") +
+                                    ": the default value is taken");
+  }
+  return isFlag ? TVariant(Text::Same(Text::Trim(FDefault), "true")) : TVariant(*ToInteger(FDefault, kNoDefault));
 }
 
 bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
@@ -144,7 +152,7 @@ bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& 
   if (exists && FileOps::IsReadOnly(path)) return FailWith(*this, {"File : " + path + " is marked as Read Only!"});
   std::string written = FValue, shown = FValue;
   if (GetValueType() == vtBool) {
-    const auto value = TryStrToBool(FValue);
+    const auto value = TryStrToSwitch(FValue);
     if (!value) throw EConvertError("\"" + FValue + "\" is not a valid boolean value");
     written = *value ? "1" : "0";
     shown = BooleanToString(*value);
@@ -156,7 +164,7 @@ bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& 
   LogInfo("Writing to IniFile: " + path + "Section : " + section + " ValueName: " + FName + " Value: " + shown);
   TBrantexIniFile file(path);
   if (DeleteIfBlank && written.empty()) file.DeleteKey(section, FName);
-  else file.WriteString(section, FName, written);
+  else file.WriteString(section, FName, Text::Trim(written).size() < written.size() ? QuotedForIni(written) : written);
   return true;
 }
 

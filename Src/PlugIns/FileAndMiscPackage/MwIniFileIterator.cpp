@@ -40,6 +40,8 @@ void TIniFileIterator::ReadItems(const std::string& path) {
   std::string section;
   if (!TryExpandExpression("Section Name", SectionName, section, true)) throw EIteratorException("Failed to populate list from Ini file.");
   FItems = file.ReadSectionValues(section);
+  const size_t comments = std::erase_if(FItems, [](const std::string& item) { return item.starts_with('#'); });
+  if (comments > 0) LogInfo("Passed over " + std::to_string(comments) + (comments == 1 ? " line" : " lines") + " that a # makes a comment");
 }
 
 TVariant TIniFileIterator::GetCurrentValue() {

@@ -14,7 +14,7 @@ struct TIniFileActionsTest : TFilePackageTest {
 };
 
 TEST_F(TIniFileActionsTest, AValueIsReadInItsType) {
-  WriteAll("a.ini", "[S]\ntext= \"a b\" \nref=%V%\nyes=2\nno=0\nhex=0x1F\nword=x\n");
+  WriteAll("a.ini", "[S]\ntext= \"a b\" \nref=%V%\nyes=2\nno=0\nhex=0x1F\nword=x\non=Yes\noff=off\n");
   const std::tuple<std::string, const char*, const char*> cases[] = {
       {"valuename=TEXT", "a b", "btString"},
       {"valuename=ref", "%V%", "btString"},
@@ -23,6 +23,8 @@ TEST_F(TIniFileActionsTest, AValueIsReadInItsType) {
       {"valuename=yes valuetype=vtBool defaultvalue=false", "True", "btBoolean"},
       {"valuename=no valuetype=vtBool defaultvalue=true", "False", "btBoolean"},
       {"valuename=word valuetype=vtBool defaultvalue=TRUE", "True", "btBoolean"},
+      {"valuename=on valuetype=vtBool defaultvalue=false", "True", "btBoolean"},
+      {"valuename=off valuetype=vtBool defaultvalue=true", "False", "btBoolean"},
       {"valuename=hex valuetype=vtInteger defaultvalue=1", "31", "btInteger"},
       {"valuename=word valuetype=vtInteger defaultvalue=-5", "-5", "btInteger"},
   };
@@ -32,6 +34,10 @@ TEST_F(TIniFileActionsTest, AValueIsReadInItsType) {
                 EndsWith("New Value : " + std::string(value) + "\nok"));
     EXPECT_EQ(Variable("X"), value) << options;
   }
+  WriteAll("a.ini", "[S]\nport=8080 ; web\n");
+  EXPECT_THAT(
+      Run("variable name=X\ntreadinifileaction inifile=./a.ini section=S variablename=X valuename=port valuetype=vtInteger defaultvalue=1"),
+      HasSubstr("\n? port is \"8080 ; web\" in the file, which is no whole number"));
   const std::string read = "treadinifileaction inifile=./a.ini section=S valuename=x variablename=X ";
   EXPECT_EQ(Log(read + "valuetype=vtInteger defaultvalue=-99098700"),
             "! Default Value : -99098700 : is not an integer and the Value Type is Integer\nfailed");
@@ -46,6 +52,7 @@ TEST_F(TIniFileActionsTest, WritingChangesOneValueOnly) {
   const std::string before = "; note\n[s]\na=1\n\n[T]\nb=\xFC";
   const std::pair<std::string, std::string> cases[] = {
       {write + "valuename=A newvalue=ä", "; note\n[s]\nA=\xE4\n\n[T]\nb=\xFC"},
+      {write + "valuename=A newvalue=\" b \"", "; note\n[s]\nA=\" b \"\n\n[T]\nb=\xFC"},
       {write + "valuename=c newvalue=yes valuetype=vtString", "; note\n[s]\na=1\nc=yes\n\n[T]\nb=\xFC\n"},
       {write + "valuename=a newvalue=False valuetype=vtBool", "; note\n[s]\na=0\n\n[T]\nb=\xFC"},
       {write + "valuename=a deleteifblank=true", "; note\n[s]\n\n[T]\nb=\xFC"},

@@ -54,6 +54,7 @@ bool TMwShellExecute::Execute() {
   if (!WaitForCompletion) return true;
   if (process.GetTimedOut()) return FailWith(*this, {"Timed Out waiting to " + Action + " " + file});
   if (process.GetLastReturn() == TMwProcess::kTerminated) return FailWith(*this, {"Process was terminated."});
+  if (isProgram) LogInfo("Program returned code  : " + std::to_string(process.GetLastReturn()));
   if (isProgram || process.GetLastReturn() == 0) return true;
   return FailWith(*this, {failed + process.Executable + " returned " + std::to_string(process.GetLastReturn())});
 }

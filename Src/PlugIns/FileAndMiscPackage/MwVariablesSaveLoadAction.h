@@ -1,9 +1,8 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/IniFile.h"
 
 namespace Brantex {
-
-class TBrantexIniFile;
 
 // Base of the actions that move variables to and from one section of an ini file.
 class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariableReferences, public IMwCustomUnusedVariableSearch {
@@ -40,6 +39,7 @@ class TMwVariablesSaveAction : public TMwVariablesSaveLoadAction {
  private:
   using TValues = std::vector<std::pair<std::string, std::string>>;
   bool ReadVariables(TValues& values);
+  void WarnOfOthers(const std::vector<std::string>& names, const TValues& values);
   void Write(const std::string& path, const std::string& section, const TValues& values);
 };
 
@@ -54,10 +54,12 @@ class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
   bool CreateVarInINIifNotExists = false, IgnoreFileNotFound = false;
 
  private:
-  bool Load(TBrantexIniFile& file, const std::string& section, int index);
-  bool HandleMissing(TBrantexIniFile& file, const std::string& section, const std::string& name, const std::string& type);
+  bool Load(const TBrantexIniFile::TSection& entries, int index);
+  bool HandleMissing(const std::string& name, const std::string& type);
   bool Assign(const std::string& name, const std::string& type, const std::string& entry);
   std::string ReadText(const std::string& name, const std::string& entry);
+
+  TIniText::TValues FCreated;  // what the file didn't have
 };
 
 }  // namespace Brantex

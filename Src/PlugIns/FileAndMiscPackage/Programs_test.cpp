@@ -108,6 +108,114 @@ TEST_F(TProgramActionsTest, ACommandMayHaveSeveralLinesOrNone) {
   EXPECT_THAT(Log("trunprogramaction programname=date params=+%%Y startindir=."), EndsWith("ok"));
 }
 
+TEST_F(TProgramActionsTest, ACommandEndsWhereItMissesItsFolder) {
+  std::filesystem::create_directory("a b");
+  const std::pair<const char*, bool> cases[] = {
+      {"cd none\ntouch new", false},
+      {"cd none 2>/dev/null  # my folder\n\ntouch new", false},
+      {"cd 'a b' && cd $NONE/x;\ntouch ../new", true},  // as in every script
+      {"cd 'a b'\ntouch ../new", true},
+      {"cd none\nif [ $? != 0 ]; then touch new; fi", true},
+      {"if\ncd none\nthen true\nelse touch new; fi", true},
+      {"cat <<END >/dev/null\ncd none\nEND\ntouch new", true},
+      {"ls none\ntouch new", true},
+  };
+  for (const auto& [command, isNew] : cases) {
+    std::filesystem::remove("new");
+    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(Text::Replace(command, "\n", "\\n"), "\"", "\\q") + "\"");
+    EXPECT_EQ(std::filesystem::exists("new"), isNew) << command;
+    EXPECT_THAT(log, EndsWith(isNew ? "ok" : "failed")) << command;
+  }
+}
+
+TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
+  WriteAll("b.sh", "#!/bin/bash -e\n[[ a == a ]] && echo bash $-\n");
+  WriteAll("c.py", "import os\n");
+  WriteAll("d.BAT", "echo off\ncopy a b\n");
+  WriteAll("e.cmd", ":; echo both\n");
+  EXPECT_THAT(Log("trundoscmdaction command=b.sh"), EndsWith("bash ehB\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=e.cmd"), EndsWith("both\nok"));
+  const std::string python = "c.py doesn't say what runs it: its first line must be #!/usr/bin/env python3.\n",
+                    batch = "d.BAT is a batch file of Windows, no shell script.\n";
+  EXPECT_THAT(Log("trundoscmdaction command=c.py"), EndsWith("! --> " + python + "failed"));
+  EXPECT_THAT(Log("trundoscmdaction command=d.BAT"), EndsWith("! --> " + batch + "failed"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"./d.BAT all\""), EndsWith("! --> " + batch + "failed"));
+  for (const char* name : {"c.py", "d.BAT"}) std::filesystem::permissions(name, std::filesystem::perms(0755));
+  EXPECT_THAT(Log("trunprogramaction programname=./c.py"), EndsWith("! " + python + "failed"));
+  EXPECT_THAT(Log("trunprogramaction programname=./d.BAT"), EndsWith("! " + batch + "failed"));
+}
+
+TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
+  const std::pair<const char*, const char*> cases[] = {
+      {R"(cd /d /tmp && touch new)", "! --> \"cd /d\" is for"},
+      {R"(touch new; tar -cf D:\backup x)", "! --> D:\\backup names a drive"},
+      {R"(touch new; echo a\b)", "? The shell drops the \"\\\" in a\\b."},
+      {R"(touch new; set A=1)", "? \"set\" is a command of Windows"},
+      {R"(touch new; printf 'D:\x'; echo D:\\x # D:\x)", nullptr},
+      {R"(touch new; grep -q s\\.t x || true)", nullptr},
+  };
+  for (const auto& [command, said] : cases) {
+    std::filesystem::remove("new");
+    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(Text::Replace(command, "\\", "\\\\"), "\"", "\\q") + "\"");
+    EXPECT_THAT(log, HasSubstr(said ? said : "new")) << command;
+    EXPECT_EQ(log.find("? ") == log.npos, !said || *said == '!') << command;
+    EXPECT_EQ(std::filesystem::exists("new"), !said || *said == '?') << command;
+  }
+}
+
+TEST_F(TProgramActionsTest, EnvironmentVariablesMayBeWrittenAsPeopleDo) {
+  Environment::Set("TARGET", "old");
+  const std::string log =
+      Log("trundoscmdaction logprocessparameters=false command=\"echo $PORT,$HOST,$target,$TARGET,$SEP.\" "
+          "environmentvariables=\"PORT = 8080\\nexport HOST=%H%\\ntarget=new\\nSEP= \\nnonsense\"",
+          "variable name=H defaultvalue=\"a b\\n\"\n");
+  Environment::Remove("TARGET");
+  EXPECT_THAT(log, AllOf(HasSubstr("no \"=\": nonsense\n"), EndsWith("8080,a b,new,new, .\nok")));
+}
+
+TEST_F(TProgramActionsTest, ATextFromOutsideIsNoCommand) {
+  const std::string name = "$(touch bad) \" `touch bad` 'x";
+  WriteAll(name, "");
+  WriteAll("said", name + "\n\n");
+  const std::string variables = "variable name=SAID\nvariable name=FILE\n";
+  const std::string read = "trundoscmdaction command=\"cat said\" logprocessparameters=false logtovariable=SAID\n";
+  EXPECT_THAT(Log(read + R"(trundoscmdaction logprocessparameters=false command="echo \q<%SAID%>\q '<%SAID%>' \q<$$(echo \q%SAID%\q)>\q"
+)", variables),
+              EndsWith("\n<" + name + "> <" + name + "> <" + name + ">\nok"));
+  EXPECT_THAT(Log(read + "trunprogramaction logprocessparameters=false programname=./args.sh params=\"\\q%SAID%/x\\q y\"\n", variables),
+              EndsWith("\n[" + name + "/x]\n[y]\nok"));
+  EXPECT_THAT(Log("tfileiterator filespec=$(PROJECTDIR)/*bad* includedattributes=FilesOnly findanyfile=true mwvariable=FILE\n"
+                  "  trundoscmdaction command=\"rm %FILE%\"\n",
+                  variables),
+              EndsWith("ok"));
+  EXPECT_FALSE(std::filesystem::exists(name));
+  EXPECT_FALSE(std::filesystem::exists("bad"));
+  EXPECT_TRUE(std::filesystem::exists("said"));
+}
+
+TEST_F(TProgramActionsTest, AScriptsCommandReadsNoTextFromOutside) {
+  WriteAll("said", "$(touch bad)");
+  const std::string log = Log(R"(tmwscriptaction
+  action.script name=OnExecute scriptlanguage=VBScript script="Set s = CreateObject(\qWScript.Shell\q)\nf = CreateObject(\qScripting.FileSystemObject\q).OpenTextFile(\qsaid\q).ReadAll\nAction.Echo s.Exec(\qecho \q\q<\q & f & \q> $((1+1))\q\q | cat\q).StdOut.ReadLine"
+)");
+  EXPECT_THAT(log, HasSubstr("<$(touch bad)> 2\n"));
+  EXPECT_FALSE(std::filesystem::exists("bad"));
+}
+
+TEST_F(TProgramActionsTest, AVariableGetsWhatTheLastTrySaid) {
+  Script("twice.sh", "test -e $1 && echo good && exit; touch $1; echo bad; exit 1");
+  const std::string again = "trunprogramaction programname=./twice.sh maxretryattempts=2 retrypauseinterval=1 logtovariable=X ";
+  Log(again + "params=1 logprocessparameters=false", "variable name=X\n");
+  EXPECT_EQ(Variable("X"), "good\r\n");
+  Log(again + "params=2", "variable name=X\n");
+  EXPECT_EQ(Variable("X"), "Parameters: 2\r\ngood\r\n");
+  Log("trunprogramaction programname=./exit.sh params=3 logprocessparameters=false logtovariable=X ignorefailure=true",
+      "variable name=X\n");
+  EXPECT_EQ(Variable("X"), "");
+  Log("trunprogramaction programname=./exit.sh params=0 logprocessparameters=false logoutput=false logtovariable=X", "variable name=X\n");
+  EXPECT_EQ(Variable("X"), "Program returned code  : 0\r\n");
+}
+
 TEST_F(TProgramActionsTest, ActionsThatRanKeepNoFilesOpen) {
   const auto openFiles = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
   constexpr int kActions = 20;
@@ -300,7 +408,7 @@ TEST_F(TProgramActionsTest, VersionTextsGoIntoVariables) {
 
 TEST_F(TProgramActionsTest, AVerbNeedsAProgram) {
   const std::string execute = "tmwshellexecute waitforcompletion=true filespec=";
-  EXPECT_EQ(Log(execute + "args.sh action=open workingdir=/ parameters=x"), "ok");
+  EXPECT_EQ(Log(execute + "args.sh action=open workingdir=/ parameters=x"), "Program returned code  : 0\nok");
   EXPECT_EQ(Log(execute + "none"), "! File does not exist: none\nfailed");
   EXPECT_EQ(Log(execute + "args.sh action=properties"),
             "! ShellExecute Failed with error: No application is associated with the specified file for this operation\nfailed");

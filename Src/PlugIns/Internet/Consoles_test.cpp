@@ -29,6 +29,15 @@ TEST_F(TConsoleActionsTest, AConsoleIsAnsweredWhenItAsks) {
   EXPECT_THAT(server.Said(), HasSubstr("done: restart"));
 }
 
+TEST_F(TConsoleActionsTest, NothingIsSentToAConsoleThatHasGone) {
+  TTestPeer server("telnet", {"gone"});
+  EXPECT_THAT(Log("telnet.client host=127.0.0.1 port=" + server.Port() +
+                  "\n  telnet.scriptitem waitfor=Όνομα: sendtext=anna waittimeout=10000\n"
+                  "  telnet.scriptitem waitfor=a{b: sendtext=wrong waittimeout=10000\n"
+                  "  telnet.scriptitem waitfor=ready: sendtext=deploy waittimeout=5000\n"),
+              EndsWith("! STATUS: Error Sending script text\nfailed"));
+}
+
 TEST_F(TConsoleActionsTest, WhatDoesNotComeInTimeFailsWhenItMust) {
   TTestPeer server("telnet");
   const std::string action = "telnet.client host=127.0.0.1 port=" + server.Port() + "\n  telnet.scriptitem waitfor=never waittimeout=100 ";

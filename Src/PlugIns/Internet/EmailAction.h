@@ -116,6 +116,7 @@ class TEmailAction : public TServerAction,
   void LogTraffic(const char* direction, const std::string& text);
   void LogMessage(const std::string& head, TMail& mail);
 
+  std::vector<PAddressList> FOtherLists;  // of types that mean nothing
   std::string FHost, FUserId;
   int FPort = 25, FMode = 0;
   bool FAuthenticate = false, FUseEhlo = false, FUseSSL = false;

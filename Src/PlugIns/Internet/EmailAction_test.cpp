@@ -130,6 +130,34 @@ TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
   for (const char* secret : {"Kolibri", "AGFubmEAS29saWJyaS03Nw=="}) EXPECT_THAT(log, Not(HasSubstr(secret)));
 }
 
+TEST_F(TEmailActionTest, ARefusedWayToLogInIsNotTheLast) {
+  TTestPeer server("smtp", {"auth", "cram"});
+  const std::string login = "authenticate=true userid=\"anna\\n\" password=";
+  EXPECT_THAT(Log(Mail(server, login + "Kolibri-77", To("a@there"))), EndsWith("Message Sent\nok"));
+  EXPECT_THAT(Log(Mail(server, login + "wrong", To("a@there"))), HasSubstr("! 535-no such login\r\n535 ask Bert\nfailed"));
+  EXPECT_THAT(server.Said(), HasSubstr("AUTH CRAM-MD5\n"));
+}
+
+TEST_F(TEmailActionTest, NobodyIsLeftOutWithoutAWord) {
+  TTestPeer server("smtp");
+  WriteAll("to.txt", "anna@there,bert@there\ncarl@there,Carl\n");
+  const std::string log = Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=to.txt",
+                                   To("c@there", "cc") + To("d@there", "CopyTo") + To("e@there", "BCC") + To("f@there", "others")));
+  EXPECT_THAT(
+      log, AllOf(HasSubstr("? \"others\" is no list of a mail"), HasSubstr("? \"bert@there\" gets no mail"), EndsWith("Message Sent\nok")));
+  EXPECT_THAT(server.Said(),
+              HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<carl@there>\nRCPT TO:<c@there>\nRCPT TO:<d@there>\nRCPT TO:<e@there>\nDATA"));
+}
+
+TEST_F(TEmailActionTest, LongWordsOfASubjectAreBrokenAsMailsHaveThem) {
+  TTestPeer server("smtp");
+  std::string word;
+  for (int i = 0; i < 60; ++i) word += "ü€";
+  Log(Mail(server, "subject=" + word, To("a@there")));
+  EXPECT_THAT(server.Digest(), HasSubstr("Subject: " + word + "\n"));
+  for (const std::string& line : Text::SplitLines(server.Message())) EXPECT_LE(line.size(), 76u);
+}
+
 TEST_F(TEmailActionTest, EitherSettingAsksForEncryption) {
   TTestPeer server("smtp");
   EXPECT_THAT(Log(Mail(server, "usessl=true", To("a@there"))), HasSubstr("? The server offers no encryption"));
@@ -165,7 +193,7 @@ TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   EXPECT_THAT(server.Digest(2), HasSubstr("To: b@there\nCc: copy@there\nSubject: all\n"));
   EXPECT_EQ(server.Digest(3), "");
   EXPECT_NE(IDOf(server, 1), IDOf(server, 2));
-  EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! 550 no such user here\nfailed"));
+  EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! <nobody@there>: 550 no such user here\nfailed"));
   EXPECT_THAT(Log(Mail(server, "mode=1 ignoreindivualfailures=true", To("nobody@there"))),
               EndsWith("! The mail was sent to nobody\nfailed"));
 }
@@ -176,7 +204,7 @@ TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {
       "  email.list listtype=recipients\n    email.address address=a@there\n    email.address address=later@there\n    email.address "
       "address=b@there\n";
   const std::string log = Log(Mail(server, "mode=1 maxretryattempts=1 retrypauseinterval=1", lists));
-  EXPECT_THAT(log, AllOf(HasSubstr("! 450 come again\n"), EndsWith("Message Sent To : <b@there>\nok")));
+  EXPECT_THAT(log, AllOf(HasSubstr("! <later@there>: 450 come again\n"), EndsWith("Message Sent To : <b@there>\nok")));
   EXPECT_THAT(server.Digest(1), HasSubstr("To: a@there\n"));
   EXPECT_THAT(server.Digest(2), HasSubstr("To: later@there\n"));
   EXPECT_THAT(server.Digest(3), HasSubstr("To: b@there\n"));  // over a connection of its own: this server takes one mail over each
@@ -221,7 +249,7 @@ TEST_F(TEmailActionTest, NobodyWaitsForAGoodbye) {
   TTestPeer server("smtp", {"QUIT"});
   const auto start = std::chrono::steady_clock::now();
   EXPECT_THAT(Log(Mail(server, "", To("a@there"))), EndsWith("Message Sent\nok"));
-  EXPECT_THAT(Log(Mail(server, "", To("nobody@there"))), EndsWith("! 550 no such user here\nfailed"));
+  EXPECT_THAT(Log(Mail(server, "", To("nobody@there"))), EndsWith("! <nobody@there>: 550 no such user here\nfailed"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
@@ -231,6 +259,10 @@ TEST_F(TEmailActionTest, SomeServersWantALoginForReadingFirst) {
   EXPECT_THAT(Log(Mail(smtp, before + "Kolibri-77", To("a@there"))), EndsWith("Message Sent\nok"));
   EXPECT_THAT(Log(Mail(smtp, before + "wrong", To("a@there"))), HasSubstr("! Unable to connect to POP Server\n"));
   EXPECT_EQ(smtp.Digest(2), "");
+  const size_t heard = pop.Said().size();  // where encryption is required, the password doesn't go out without
+  EXPECT_THAT(Log(Mail(smtp, "usetls=utUseRequireTLS " + before + "Kolibri-77", To("a@there"))),
+              HasSubstr("! Unable to connect to POP Server\n"));
+  EXPECT_THAT(pop.Said().substr(heard), Not(HasSubstr("PASS")));
 }
 
 TEST_F(TEmailActionTest, AProjectKeepsItsMails) {

@@ -1,8 +1,7 @@
 #include "PlugIns/Internet/EmailAddresses.h"
 
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
-#include "Platform/Encoding.h"
-#include "Platform/Files.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {
@@ -59,8 +58,7 @@ bool TMwAddressList::AddDelimitedList(const std::string& text, const std::string
 bool TMwAddressList::AddFromFile(const std::string& fileName) {
   const std::string path = TPathUtils::Native(fileName);
   if (!TPathUtils::FileExists(path)) return false;
-  std::optional<TEncoding> encoding;
-  for (const std::string& line : Text::SplitLines(DecodeText(ReadFile(path), encoding))) {
+  for (const std::string& line : Text::SplitLines(TFileReader::LoadFromFile(path))) {
     if (Text::IsBlank(line)) continue;
     const size_t comma = line.find(',');
     Add(comma == line.npos ? "" : line.substr(comma + 1), line.substr(0, comma));

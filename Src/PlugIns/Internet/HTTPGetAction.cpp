@@ -77,18 +77,26 @@ bool TMwInetHTTPGetAction::Execute() {
   return true;
 }
 
-// An address that was copied from a browser holds escapes such as "%20". They begin no variable, unless one has such a name.
+bool TMwInetHTTPGetAction::IsExpression(const std::string& text) {
+  try {
+    ExpandExpression(text, true);
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+// An address that was copied from a browser holds escapes such as "%20". They begin no expression, unless there is one up to the next "%".
 std::string TMwInetHTTPGetAction::GetExpression() {
   std::string expression;
   for (size_t i = 0; i < URL.size(); ++i) {
     expression += URL[i];
     if (URL[i] != '%') continue;
-    const std::string name = URL.substr(i + 1, URL.find_first_of("%.([", i + 1) - i - 1);
-    if (IsEscape(URL, i) && !IsVariableDefined(name)) {
+    const size_t next = URL.find('%', i + 1), end = std::min(next, URL.size() - 1);  // which begins nothing
+    if (IsEscape(URL, i) && (next == URL.npos || !IsExpression(URL.substr(i, end - i + 1)))) {
       expression += '%';
       continue;
     }
-    const size_t end = std::min(URL.find('%', i + 1), URL.size() - 1);  // which begins nothing
     expression += URL.substr(i + 1, end - i);
     i = end;
   }
@@ -204,12 +212,19 @@ void TMwInetHTTPGetAction::SetConnection(THttpCall& call) {
 
 // All calls of one run share its time.
 THttpAnswer TMwInetHTTPGetAction::Send(THttpSession& session, THttpCall call, const THttpSession::TReceiver& receive) {
-  if (EnableTimeout) {
+  if (EnableTimeout && TimeoutLength > 0) {
     const auto used = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
     call.Timeout = int(std::clamp<int64_t>(int64_t(TimeoutLength) * 60000 - used, 1, INT_MAX));
   }
   const THttpAnswer answer = session.Send(call, receive);
   const bool isWanted = answer.Status < 300 || (answer.Status < 400 && DownloadTo == dCheckExists);
+  if (answer.Status >= 300 && answer.Status < 400 && !isWanted) {
+    throw EHttpError(
+        "The server says that it is somewhere else (" + std::to_string(answer.Status) + "). \"AcceptRedirects\" follows it there",
+        THttpFailure::InvalidAnswer, answer.Status);
+  }
+  if (answer.Status == 206 && DownloadTo != dCheckExists)
+    throw EHttpError("The server sent only a part (206), which nobody has asked for", THttpFailure::InvalidAnswer, answer.Status);
   if (!isWanted) throw EHttpError(HttpResultString(answer.Status), THttpFailure::InvalidAnswer, answer.Status);
   return answer;
 }

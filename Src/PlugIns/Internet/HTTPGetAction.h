@@ -51,6 +51,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   static constexpr const char* kUserAgent =
       "Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/102.0.0.0 Safari/537.36";
 
+  bool IsExpression(const std::string& text);
   std::string GetExpression();
   bool ReadAddress(THttpCall& call);
   bool ReadLogin(THttpCall& call);

@@ -27,8 +27,11 @@ TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
       {"/status?code=400", "", "! Error retrieving url : Bad Request\n! Response Code : 400\nfailed"},
       {"/status?code=404", save, "! Error retrieving url : Not Found\n! Response Code : 404\nfailed"},
       {elsewhere, "", "Redirection 1 : /status?code=200\nURL Retrieved: 302\nok"},
-      {elsewhere, save, "! Error retrieving url : Moved Temporarily\nfailed"},
-      {elsewhere, keep, "! Error retrieving url : Moved Temporarily\nfailed"},
+      {elsewhere, save,
+       "! Error retrieving url : The server says that it is somewhere else (302). \"AcceptRedirects\" follows it there\nfailed"},
+      {elsewhere, keep,
+       "! Error retrieving url : The server says that it is somewhere else (302). \"AcceptRedirects\" follows it there\nfailed"},
+      {"/status?code=206", save, "! Error retrieving url : The server sent only a part (206), which nobody has asked for\nfailed"},
       {"/broken", save, "failed"},
       {"/status?code=200", "downloadtofile=f", "! Nothing is saved without downloadto = dSaveToFile\nfailed"},
   };
@@ -85,6 +88,10 @@ TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {
   const std::string keep = "downloadto=dSaveToMwVariable downloadtovar=V";
   Get("/ä b/%41%20/%V%\\n?x=%C3%A4#there", keep);
   EXPECT_THAT(Variable("V"), HasSubstr("GET /%C3%A4%20b/%41%20/old?x=%C3%A4\n"));
+  Log("variable name=V\naction.propertyset.define propertysetname=Beta\n  propertyset.win32.numbers majorversion=7\n"
+      "action.inet.http.get url=\"http://127.0.0.1/%Beta.MajorVersion%/a%20b\" port=" +
+      Server.Port() + " " + keep);
+  EXPECT_THAT(Variable("V"), HasSubstr("GET /7/a%20b\n"));
   EXPECT_THAT(Log("action.inet.http.get url=HTTP://here"), "! Error - URL doesn't start with http:// or https://\nfailed");
 }
 

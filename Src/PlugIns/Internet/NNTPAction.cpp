@@ -39,12 +39,16 @@ bool TMwNNTPAction::Execute() {
       (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandSecret(*this, "Password", Password, password, true))) {
     return false;
   }
+  server = CheckedHost(server);
+  userName = Text::Trim(userName);
   content.Charset = Text::Lower(content.Charset);
   (HTMLMessage ? content.Html : content.Text) = body;
   head.From.Address = CheckedAddress(head.From.Address);
   if (!replyTo.empty()) head.ReplyTo = {{head.From.Name, CheckedAddress(replyTo)}};
   head.Newsgroups = GroupList(groups);
   head.Program = "Corvane";
+  if (GetRetryCount() == 0) FMessageID = NewMessageID();
+  head.ID = FMessageID;
   if (!ReadAttachments(content)) return false;
   std::string article;
   try {

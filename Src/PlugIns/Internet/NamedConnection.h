@@ -2,6 +2,7 @@
 #include <mutex>
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 
@@ -37,25 +38,28 @@ class TConnectionPlace {
   TConnectionPlace(TMwAction& owner, std::shared_ptr<INamedConnection> connection) : FOwner(owner), FConnection(std::move(connection)) {}
 
   const std::string& Name() const { return FName; }
-  void SetName(const std::string& value);  // "Copy of " goes before a name that is taken; an empty one changes nothing
+  void SetName(
+      const std::string& value);  // "Copy of " goes before a name that is taken, unless the file has it so; an empty one changes nothing
   void Register();
-  void UnRegister();  // only the own connection: another one may bear the name by now
-  bool IsRegistered() const;
+  void UnRegister();
 
-  // Where the steps look for the connection. A list that runs as a copy has one of its own, so that copies side by side don't work on each other's
-  // server. But a list that only connects does so for those who called it.
-  std::shared_ptr<IProjectObjectService> ServiceOfSteps() const;
-  // Hands that connection to `connect` and answers what it does. Without a name it is a try with one that no step can use.
+  // Hands the connection to `connect` and answers what it does; the steps that follow mean this one. Without a name it is a try with one that no
+  // step can use.
   template <class T, class F>
   bool With(F connect) const {
     if (FName.empty()) return connect(std::make_shared<T>());
-    TAcquiredObject<T> connection(ServiceOfSteps(), FName, T::kCategory);
-    return connection ? connect(connection.Get()) : FailWith(FOwner, {"Connection object not found: " + FName});
+    TMwProjectObjectServiceImpl::Of(FOwner.GetProject())->DefineObject(FConnection);
+    TAcquiredObject<T> connection(FOwner.GetProjectObjectService(), FName, T::kCategory);
+    return connect(connection.Get());
+  }
+  template <class T>
+  void Disconnect() const {
+    TMwProjectObjectList::AcquireObject(FConnection);  // another branch may use it
+    TFinally release([&] { TMwProjectObjectList::ReleaseObject(FConnection); });
+    std::static_pointer_cast<T>(FConnection)->Disconnect();
   }
 
  private:
-  bool IsUsedBy(const TMwAction& action) const;
-
   TMwAction& FOwner;
   const std::shared_ptr<INamedConnection> FConnection;
   std::string FName;

@@ -2,6 +2,12 @@
 
 namespace Brantex {
 
+std::string CheckedHost(const std::string& text) {
+  const std::string host(Text::Trim(text));
+  if (host.find_first_of("/?#@ \t\r\n") == host.npos) return host;
+  throw EFailAction("This is not the name of a server: " + host);
+}
+
 void TServerAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   FEnding.Reset();
   FTimedOut = false;

@@ -21,6 +21,8 @@ bool TTelnetClientAction::Execute() {
   std::string host;
   if (!TryExpandExpression("Host", Host, host, true) || !TryExpandExpression("UserName", UserName, FUserName, false)) return false;
   if (!TryExpandSecret(*this, "Password", Password, FPassword, false)) return false;
+  host = CheckedHost(host);
+  FUserName = Text::Trim(FUserName);
   if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; })) return false;
   KeepSecret(Readable(FPassword));  // as the console's echo of it is logged
   FReceived.clear();
@@ -84,7 +86,7 @@ bool TTelnetClientAction::WaitForText(TTelnetSession& session, const std::string
     }
     Receive(session, 0);
   } catch (const EConnectionError&) {
-    // A server that has closed the connection sends nothing more; what is sent to it fails.
+    // A server that has closed the connection sends nothing more.
   }
   LogReceived(true);
   FReceived.clear();
@@ -132,6 +134,12 @@ bool TTelnetClientAction::Send(TTelnetSession& session, const TTelnetScriptItem&
   }
   if (line.empty()) return true;
   try {
+    // When the server has gone, the first line sent to it would seem to arrive. Its end is heard behind all that it has said.
+    for (int quiet = 0; quiet < 2; ++quiet) {
+      const size_t heard = FReceived.size();
+      Receive(session, 0);
+      if (FReceived.size() > heard) quiet = -1;
+    }
     session.SendLine(line);
   } catch (const EConnectionError&) {
     return FailWith(*this, {"STATUS: Error Sending script text"});

@@ -3,6 +3,7 @@
 namespace Brantex {
 
 bool TMwFileSetDefineAction::Execute() {
+  DefineObject();
   const std::string& name = GetObjectName();
   const std::shared_ptr<TMwFileSetObject> files = GetFileSet();
   const char* error = name.empty()                  ? "File set name is blank"

@@ -12,4 +12,9 @@ class TMwFlowControlAction : public TMwAction {
   bool GetIsErrorFatal() override { return true; }
 };
 
+// Where the left one of two compared values names a file of this machine, "\" may mean "/" in both, as it does wherever a project names files. Asks
+// `holds` again for the pair that is meant then; its answer counts, and where it differs the action warns.
+bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string& right, bool isRegEx,
+                   const std::function<bool(const std::string& left, const std::string& right)>& holds);
+
 }  // namespace Brantex

@@ -101,6 +101,10 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
       {"1", "<>", "1.0", "1 <> 1.0  [floating point comparison evaluates false]", false},
       {"Report.TXT", "does not end with", ".txt", "\"Report.TXT\" does not end with \".txt\"", false},
       {"ABC", "matches RegExp", "^a.c$", "\"ABC\" matches Regular Expression \"^a.c$\"", true},
+      {"%LINE%", "=", "main", "main = main  [string comparison evaluates true]", true},
+      {"/a/KEEP.cfg", "=", "\\\\a\\\\keep.cfg", "/a/KEEP.cfg = \\a\\keep.cfg  [string comparison evaluates true]", true},
+      {"/a/b", "does not match RegExp", "a\\\\\\\\b$", "\"/a/b\" does not match Regular Expression \"a\\\\b$\"", false},
+      {"a/b", "=", "a\\\\b", "a/b = a\\b  [string comparison evaluates false]", false},
       {"%PW%", "=", "secret", "**** = ****  [string comparison evaluates true]", true},
       {"0123456789012345678901234567890123", "starts with", "0", "\"012345678901234567890123456789...\" starts with \"0\"", true},
   };
@@ -108,6 +112,7 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
 variable name=D1 variabletype=btDateTime defaultvalue=2024-02-29
 variable name=D2 variabletype=btDateTime defaultvalue=2024-11-01
 variable name=PW variabletype=btPassword
+variable name=LINE defaultvalue="main\n"
 )";
   for (size_t i = 0; i < std::size(cases); ++i) {
     const auto& c = cases[i];
@@ -247,6 +252,9 @@ action.group description=after
   EXPECT_EQ(run("XYZ"), "Switch [XYZ]; Case [abc]; Case [ABC]; Case [^x.z$]; pattern; after; ok");
   EXPECT_EQ(run(""), "Switch []; Case [abc]; Case [ABC]; Case [^x.z$]; Case []; blank; after; ok");
   EXPECT_EQ(run("other"), "Switch [other]; Case [abc]; Case [ABC]; Case [^x.z$]; Case []; Else; else; after; ok");
+  const std::string line = "variable name=LINE defaultvalue=\"/a/b\\n\"\naction.switch switchvalue=%LINE%\n";
+  EXPECT_THAT(Run(line + "  action.case casevalue=/a\\b\n"),
+              AllOf(HasSubstr("Switch value: /a/b\n"), HasSubstr("? The values were compared as paths"), HasSubstr("b] matches\n")));
   EXPECT_EQ(Run("action.switch\n"), "> Switch []\n! SwitchValue is empty\nfailed");
   EXPECT_EQ(Run("action.switch switchvalue=a\n  action.case casevalue=a\n  action.delay enabled=false\n"),
             "> Switch [a]\nSwitch value: a\n! Only Case or Else Actions may be child actions of the Switch Action\nfailed");

@@ -154,6 +154,8 @@ bool TMwIfThenAction::Execute() {
         !TryExpandExpression(name + " rigth and value", term.RawRight, term.Right, false)) {
       return false;
     }
+    term.Left = WithoutLastBreaks(term.Left);  // which a program's output has
+    term.Right = WithoutLastBreaks(term.Right);
     term.ShownLeft = Shortened(MaskPasswords(term.Left));
     term.ShownRight = Shortened(MaskPasswords(term.Right));
     try {
@@ -174,8 +176,24 @@ bool TMwIfThenAction::Execute() {
 }
 
 bool TMwIfThenAction::EvaluateTerm(const TTerm& term) {
-  if (kOperators[size_t(term.Operator)].Symbol) return Compare(term);
-  LogInfo("     \"" + term.ShownLeft + "\" " + GetOperatorString(term.Operator) + " \"" + term.ShownRight + "\"");
+  const char* symbol = kOperators[size_t(term.Operator)].Symbol;
+  if (!symbol) LogInfo("     \"" + term.ShownLeft + "\" " + GetOperatorString(term.Operator) + " \"" + term.ShownRight + "\"");
+  const char* type = "string";
+  const bool isRegEx = term.Operator == TMwIfOperator::coRegExpMatch || term.Operator == TMwIfOperator::coNotRegExpMatch;
+  const bool result = HoldsForPaths(*this, term.Left, term.Right, isRegEx, [&](const std::string& left, const std::string& right) {
+    TTerm meant = term;
+    meant.Left = left;
+    meant.Right = right;
+    return Holds(meant, type);
+  });
+  if (symbol) {
+    LogInfo("     " + term.ShownLeft + " " + symbol + " " + term.ShownRight + "  [" + type + " comparison evaluates " +
+            (result ? "true" : "false") + "]");
+  }
+  return result;
+}
+
+bool TMwIfThenAction::Holds(const TTerm& term, const char*& type) {
   switch (term.Operator) {
     case TMwIfOperator::coRegExpMatch: return MatchesRegEx(term.Left, term.Right);
     case TMwIfOperator::coNotRegExpMatch: return !MatchesRegEx(term.Left, term.Right);
@@ -186,7 +204,8 @@ bool TMwIfThenAction::EvaluateTerm(const TTerm& term) {
     case TMwIfOperator::coStartsWith: return Begins(term.Left, term.Right);
     case TMwIfOperator::coNotStartsWith: return !Begins(term.Left, term.Right);
     case TMwIfOperator::coEndsWith: return Ends(term.Left, term.Right);
-    default: return !Ends(term.Left, term.Right);
+    case TMwIfOperator::coNotEndsWith: return !Ends(term.Left, term.Right);
+    default: return Compare(term, type);
   }
 }
 
@@ -198,9 +217,9 @@ std::optional<int> TMwIfThenAction::CompareAsDateTimes(const TTerm& term) {
 }
 
 // The type is the narrowest one that both values have.
-bool TMwIfThenAction::Compare(const TTerm& term) {
+bool TMwIfThenAction::Compare(const TTerm& term, const char*& type) {
   int order = 0;
-  const char* type = "string";
+  type = "string";
   if (auto dates = CompareAsDateTimes(term)) {
     order = *dates, type = "datetime";
   } else if (auto l = TryStrToInt(term.Left), r = TryStrToInt(term.Right); l && r) {
@@ -216,18 +235,14 @@ bool TMwIfThenAction::Compare(const TTerm& term) {
     if (isByOrder && (isNumberLike(term.Left) || isNumberLike(term.Right)))
       ActionLog().WarnOnce("compared as texts", "These values are compared as texts, not as numbers: \"5.10\" comes before \"5.9\"");
   }
-  bool result = false;
   switch (term.Operator) {
-    case TMwIfOperator::coEqual: result = order == 0; break;
-    case TMwIfOperator::coNotEqual: result = order != 0; break;
-    case TMwIfOperator::coLessThan: result = order < 0; break;
-    case TMwIfOperator::coLessThanOrEqual: result = order <= 0; break;
-    case TMwIfOperator::coGreaterThan: result = order > 0; break;
-    default: result = order >= 0; break;
+    case TMwIfOperator::coEqual: return order == 0;
+    case TMwIfOperator::coNotEqual: return order != 0;
+    case TMwIfOperator::coLessThan: return order < 0;
+    case TMwIfOperator::coLessThanOrEqual: return order <= 0;
+    case TMwIfOperator::coGreaterThan: return order > 0;
+    default: return order >= 0;
   }
-  LogInfo("     " + term.ShownLeft + " " + kOperators[size_t(term.Operator)].Symbol + " " + term.ShownRight + "  [" + type +
-          " comparison evaluates " + (result ? "true" : "false") + "]");
-  return result;
 }
 
 void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {

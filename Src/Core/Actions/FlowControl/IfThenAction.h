@@ -73,7 +73,8 @@ class TMwIfThenAction : public TMwAction, public IDecisionAction {
   static void SetFirstOf(TStrings& list, const std::string& value);
   void LogExpression();
   bool EvaluateTerm(const TTerm& term);
-  bool Compare(const TTerm& term);
+  bool Holds(const TTerm& term, const char*& type);
+  bool Compare(const TTerm& term, const char*& type);
   std::optional<int> CompareAsDateTimes(const TTerm& term);
 
   TStrings FOperators{{"="}};

@@ -1,6 +1,7 @@
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 
@@ -9,6 +10,7 @@ namespace Brantex {
 bool TMwSwitchAction::Execute() {
   FCaseFound = false;
   if (!TryExpandExpression("SwitchValue", SwitchValue, FValue, !AllowBlankValue)) return false;
+  FValue = WithoutLastBreaks(FValue);  // which a program's output has
   LogInfo("Switch value: " + FValue);
   for (const PAction& child : ChildActions()) {
     const TMwActionType type = child->GetActionType();
@@ -19,9 +21,10 @@ bool TMwSwitchAction::Execute() {
   return true;
 }
 
-bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
-  const bool matches =
-      useRegex ? RegEx::IsMatch(FValue, caseValue, {RegExOption::IgnoreCase, RegExOption::MultiLine}) : Text::Same(FValue, caseValue);
+bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex, TMwAction& asker) {
+  const bool matches = HoldsForPaths(asker, FValue, caseValue, useRegex, [&](const std::string& value, const std::string& expected) {
+    return useRegex ? RegEx::IsMatch(value, expected, {RegExOption::IgnoreCase, RegExOption::MultiLine}) : Text::Same(value, expected);
+  });
   FCaseFound |= matches;
   return matches;
 }
@@ -45,10 +48,10 @@ const TClass& TMwSwitchAction::Class() {
 bool TMwCaseAction::Execute() {
   FMatched = false;
   try {
-    const std::string value = ExpandExpression(CaseValue, true);
-    auto parent = Supports<IMwSwitchAction>(GetParent());
+    const std::string value(WithoutLastBreaks(ExpandExpression(CaseValue, true)));
+    auto parent = Supports<TMwSwitchAction>(GetParent());
     if (!parent) throw Exception("Parent Action not Switch Action!");
-    FMatched = !parent->CaseFound() && parent->TestValue(value, UseRegex);
+    FMatched = !parent->CaseFound() && parent->TestValue(value, UseRegex, *this);
     if (FMatched) {
       LogSuccess("Case [" + value + "] matches");
     } else {

@@ -8,7 +8,8 @@ class TMwSwitchAction : public TMwFlowControlAction, public IMwSwitchAction {
  public:
   CORVANE_CLASS(TMwSwitchAction)
   bool Execute() override;
-  bool TestValue(const std::string& caseValue, bool useRegex) override;
+  bool TestValue(const std::string& caseValue, bool useRegex) override { return TestValue(caseValue, useRegex, *this); }
+  bool TestValue(const std::string& caseValue, bool useRegex, TMwAction& asker);  // which logs warnings
   bool CaseFound() override { return FCaseFound; }
   bool GetIsErrorFatal() override { return false; }
   std::string GetFormattedDescription() override { return "Switch [" + SwitchValue + "]"; }

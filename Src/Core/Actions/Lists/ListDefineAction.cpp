@@ -3,6 +3,7 @@
 namespace Brantex {
 
 bool TMwListDefineAction::Execute() {
+  DefineObject();
   const std::string& name = GetObjectName();
   auto list = GetListObject();
   const char* error = name.empty()                  ? "List name is blank"

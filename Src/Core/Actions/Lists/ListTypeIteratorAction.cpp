@@ -14,6 +14,7 @@ bool TStackQueueIteratorAction::Execute() {
     TAcquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
     if (!list) error = "List object not found: " + ListName;
     else if (!list->IsEmpty()) item = list->Pop();
+    if (list) list->WasIterated = true;
   }
   if (error.empty() && !item) {
     FDone = true;
@@ -57,7 +58,8 @@ const TClass& TStackQueueIteratorAction::Class() {
   static const TClass& info = Describe<TStackQueueIteratorAction, TMwAction>("TStackQueueIteratorAction")
       .Title("Stack/Queue Iterator").HelpPage(7080, "Plugins\\StackAndQueues.html")
       .StoredAs("action.stack-queue.iterator")
-      .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue.")
+      .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue. "
+               "It ends with the last one that is there: what another branch brings later, Pop with a waittime takes.")
       .Published<&TStackQueueIteratorAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory).Help("The name of the stack or queue")
       .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the items are replaced")
       .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable").Help("Gets the item of each pass")

@@ -90,7 +90,35 @@ TEST_F(TListsTest, FailuresSayWhatWentWrong) {
   for (const auto& c : cases) EXPECT_THAT(RunWithLists(c.Action), EndsWith("\n" + std::string(c.Lines) + "failed")) << c.Action;
 }
 
-TEST_F(TListsTest, ATakenNameGetsAPrefixAndTheListsOfARunStartEmpty) {
+TEST_F(TListsTest, AStepMeansWhatItsOwnListOrBranchHasDefinedLast) {
+  const std::string define = "action.stack-queue.define listname=Q\n", list = "list listtype=ltQueue\n";
+  const std::string log = Run("variable name=X\nvariable name=Z\n" + define + "  " + list +
+                              "action.stack-queue.push listname=Q item=main\n"
+                              "action.target.execute actionlistid={O}\n"
+                              "action.group.parallel\n"
+                              "  action.group\n"
+                              "    " +
+                              define + "      " + list +
+                              "    action.stack-queue.push listname=Q item=branch\n"
+                              "    action.target.execute actionlistid={U}\n"
+                              "  action.group\n"
+                              "    action.delay delay=300\n"
+                              "    action.stack-queue.pop listname=Q savetovariable=Z\n"
+                              "    action.group description=\"other branch: %Z%\"\n"
+                              "action.stack-queue.count listname=Q\n"
+                              "target name=Other targetid={O}\n"
+                              "  " +
+                              define + "    " + list +
+                              "  action.stack-queue.push listname=Q item=other\n"
+                              "target name=User targetid={U}\n"
+                              "  variable name=Y\n"
+                              "  action.stack-queue.iterator listname=Q mwvariable=X\n"
+                              "    action.group description=\"called by the branch: %X%\"\n");
+  EXPECT_THAT(
+      log, AllOf(HasSubstr("> called by the branch: branch\n"), HasSubstr("> other branch: main\n"), HasSubstr("Items in Queue: 0\nok")));
+}
+
+TEST_F(TListsTest, TheListsOfARunStartEmpty) {
   const std::string text = R"(
 action.stack-queue.push listname=A item=x
 action.stack-queue.count listname=a
@@ -101,8 +129,9 @@ action.stack-queue.define listname=A
 )";
   const std::string log =
       "> Push items on Stack [A]\nPushed: x\n> Count items on Stack [A]\nItems in Stack: 1\n> Define stack [A]\nStack [A] defined\n"
-      "> Define queue [Copy_of_A]\nQueue [Copy_of_A] defined\nok";
+      "> Define queue [A]\nQueue [A] defined\nok";
   EXPECT_EQ(Run(text), log);
+  Instance->ResetVariables();
   EXPECT_EQ(RunAgain(), log);
 }
 

@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/BaseAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Validation.h"
 
 namespace Brantex {
@@ -25,13 +26,25 @@ bool TPropertySetBaseAction::Execute() {
   }
 }
 
+// Empty when the set has it.
+static std::string MissingProperty(IPropertySet& set, const std::string& name) {
+  if (set.HasProperty(name)) return {};
+  std::vector<std::string> known = set.GetMemberNames(true);
+  std::erase(known, "Name");
+  return "Property set " + set.GetName() + " has no property \"" + name + "\"; it has " + Text::Join(known, ", ");
+}
+
 bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& valuesToSet, const TStrings& setValuesTo) {
   for (int i = 0; i < valuesToSet.Count(); ++i) {
     if (!TryStrToBool(valuesToSet.GetValueFromIndex(i)).value_or(false)) continue;
     const std::string name = valuesToSet.GetName(i);
     std::string value;
     if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
-    if (!IsValue(name) || !set.HasProperty(name)) continue;
+    if (!IsValue(name)) continue;
+    if (const std::string fault = MissingProperty(set, name); !fault.empty()) {  // the set may have had another type when it was chosen
+      ActionLog().WarnOnce(name, fault);
+      continue;
+    }
     try {
       std::string type;
       if (!value.empty() && !set.CanAcceptValue(name, value, type))
@@ -47,12 +60,24 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
   return true;
 }
 
+bool TPropertySetBaseAction::ValidateProperty(TMwActionValidationError& error, const std::string& caption, const std::string& name) {
+  auto service = GetProjectObjectService();
+  const auto set = service ? Supports<IPropertySet>(service->GetRegisteredObject(PropertySetName, "PropertySetObject")) : nullptr;
+  if (!set || name.empty() || name.find_first_of("%$") != name.npos) return true;
+  const std::string fault = MissingProperty(*set, name);
+  if (!fault.empty()) error.AddError(caption, fault);
+  return fault.empty();
+}
+
 // ---- The single actions ----------------------------------------------------------------------------------------------------------------
 
 bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
   std::string name;
   if (!TryExpandExpression("The Property", TheProperty, name, true)) return false;
-  if (!set.HasProperty(name)) return true;
+  if (const std::string fault = MissingProperty(set, name); !fault.empty()) {
+    LogError(fault);
+    return false;
+  }
   const std::string value = set.GetPropertyAsString(name, false);
   const auto number = TryStrToInt(value);
   const int64_t result = number.value_or(0) + IncrementBy;
@@ -65,6 +90,8 @@ bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
   LogInfo("Property " + name + " is now " + std::to_string(result));
   return true;
 }
+
+bool TMwPropertySetIncAction::Validate(TMwActionValidationError& error) { return ValidateProperty(error, "The Property", TheProperty); }
 
 bool TMwPropertySetLogAction::DoPropertySetOperation(IPropertySet& set) {
   for (const std::string& name : set.GetMemberNames()) {
@@ -95,6 +122,10 @@ bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
   const int64_t length = pad.empty() ? -1 : TryStrToInt(padLength).value_or(-1);
   std::vector<std::string> values;
   for (const std::string& name : *ChosenProperties) {
+    if (const std::string fault = MissingProperty(set, name); !fault.empty()) {
+      LogError(fault);
+      return false;
+    }
     std::string& value = values.emplace_back(set.GetPropertyAsString(name, false));
     for (int64_t missing = length - int64_t(Text::Length(value)); missing > 0; --missing) value.insert(0, pad);
   }
@@ -106,8 +137,9 @@ bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
 }
 
 bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
-  const bool isValid = PadLength.empty() || !PadCharacter.empty();
+  bool isValid = PadLength.empty() || !PadCharacter.empty();
   if (!isValid) error.AddError("Pad Character", "A Pad Character must be specified");
+  for (const std::string& name : *ChosenProperties) isValid &= ValidateProperty(error, "Chosen Properties", name);
   return isValid;
 }
 

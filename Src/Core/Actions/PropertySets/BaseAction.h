@@ -20,12 +20,14 @@ class TPropertySetBaseAction : public TMwAction {
   static bool IsValue(const std::string& propertyName) { return propertyName != "ObjectID" && propertyName != "Name"; }
   // Sets the properties whose line "name=flag" is true to the expanded value that stands in the same line of the other list.
   bool SetValues(IPropertySet& set, const TStrings& valuesToSet, const TStrings& setValuesTo);
+  bool ValidateProperty(TMwActionValidationError& error, const std::string& caption, const std::string& name);  // that the set has it
 };
 
 class TMwPropertySetIncAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetIncAction)
   std::string GetFormattedDescription() override { return "PropertySet [ " + PropertySetName + " ] increment [ " + TheProperty + " ]"; }
+  bool Validate(TMwActionValidationError& error) override;
 
   std::string TheProperty;
   int IncrementBy = 1;

@@ -3,6 +3,7 @@
 namespace Brantex {
 
 bool TMwPropertySetDefineAction::Execute() {
+  DefineObject();
   const std::string& name = GetObjectName();
   const char* error = name.empty()                  ? "Property set name is blank"
                       : !GetPropertySet()           ? "Property set object is nil - have you set the property set name?"

@@ -17,6 +17,16 @@ bool TMwPropertySetLoadAction::Missing(IPropertySet& set, const std::string& err
   return !fail && SetDefaultValues(set);
 }
 
+bool TMwPropertySetLoadAction::SetLoaded(IPropertySet& set, const std::string& name, const std::string& value) {
+  std::string type;
+  if (!value.empty() && !set.CanAcceptValue(name, value, type)) {
+    LogError(name + " can't be \"" + value + "\", which is not a valid value of the type " + type);
+    return false;
+  }
+  set.SetPropertyAsString(name, value, false);
+  return true;
+}
+
 bool TMwPropertySetLoadAction::ReportLoaded() {
   LogSuccess("PropertySet loaded");
   return true;
@@ -32,7 +42,7 @@ bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) 
   SetDefaultValues(set);  // for what the file doesn't have
   for (const std::string& name : file.ReadSection(section)) {
     if (!IsValue(name) || !set.HasProperty(name)) continue;
-    set.SetPropertyAsString(name, file.ReadString(section, name, {}), false);
+    if (!SetLoaded(set, name, file.ReadString(section, name, {}))) return false;
     LogInfo("[" + name + "]");
   }
   return ReportLoaded();
@@ -45,7 +55,9 @@ bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) 
   if (!registry.OpenKey(key, false)) return Missing(set, "Registry key not found: " + key, FailIfRegKeyMissing);
   std::vector<std::string> names = set.GetMemberNames();
   std::erase_if(names, [](const std::string& name) { return !IsValue(name); });
-  for (const auto& [name, value] : registry.ReadStrings(names)) set.SetPropertyAsString(name, value, false);
+  for (const auto& [name, value] : registry.ReadStrings(names)) {
+    if (!SetLoaded(set, name, value)) return false;
+  }
   return ReportLoaded();
 }
 
@@ -59,7 +71,7 @@ bool TMwPropertySetLoadFromMWDAction::DoPropertySetOperation(IPropertySet& set) 
   for (const std::string& name : names) {
     if (IsValue(name) && set.HasProperty(name)) {
       const TKeptText value = project->GetInfo().PropertySetRetrieveValue(ExpandedPropertySetName, name);
-      set.SetPropertyAsString(name, value.Read(*GetVariableNameSpace()->GetSecrets()), false);
+      if (!SetLoaded(set, name, value.Read(*GetVariableNameSpace()->GetSecrets()))) return false;
     }
   }
   return ReportLoaded();

@@ -13,6 +13,7 @@ class TMwPropertySetLoadAction : public TPropertySetBaseAction {
  protected:
   bool SetDefaultValues(IPropertySet& set);
   bool Missing(IPropertySet& set, const std::string& error, bool fail);
+  bool SetLoaded(IPropertySet& set, const std::string& name, const std::string& value);  // an empty value is 0 or none
   bool ReportLoaded();
 };
 

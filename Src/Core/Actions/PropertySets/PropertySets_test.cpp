@@ -19,7 +19,7 @@ struct TPropertySetActions : TProjectRunTest {
 variable name=X
 action.propertyset.define propertysetname=V suppressstatusmessages=true
   propertyset.win32.numbers
-action.propertyset.setvalues propertysetname=V valuestoset="MajorVersion=True\nMinorVersion=1\nBuildVersion=False\nNone=True" setvaluesto="5\n%TWO%\n9\n9" suppressstatusmessages=true
+action.propertyset.setvalues propertysetname=V valuestoset="MajorVersion=True\nMinorVersion=1\nBuildVersion=False" setvaluesto="5\n%TWO%\n9" suppressstatusmessages=true
 variable name=TWO defaultvalue=2
 )";
   // The log behind the two actions that define and fill the set V.
@@ -34,13 +34,12 @@ TEST_F(TPropertySetActions, ValuesAreSetCountedAndJoined) {
   EXPECT_EQ(RunWithSet(R"(
 action.propertyset.setvalues propertysetname=v valuestoset="BuildVersion=True\nName=True" setvaluesto="17\nother"
 action.propertyset.incvalue propertysetname=V theproperty=MinorVersion incrementby=-1
-action.propertyset.incvalue propertysetname=V theproperty=None
 action.propertyset.tovariable propertysetname=V mwvariable=X chosenproperties="MajorVersion\nMinorVersion\nBuildVersion" prefix=v separator=. padlength=2 padcharacter=0
 action.propertyset.logvalues propertysetname=V
 action.group description="%V% %V.BuildVersion%"
 )"),
             "> PropertySet assign properties [ v ]\nSetting 2 property values on PropertySet V\nProperty BuildVersion set to 17\n"
-            "> PropertySet [ V ] increment [ MinorVersion ]\nProperty MinorVersion is now 1\n> PropertySet [ V ] increment [ None ]\n"
+            "> PropertySet [ V ] increment [ MinorVersion ]\nProperty MinorVersion is now 1\n"
             "> PropertySet  [ V ] To Variable [ X ]\nX set to v05.01.17\n> PropertySet log current values [ V ]\n"
             "Property AutoUpdateFileVersionString is set to True\nProperty AutoUpdateProductVersionString is set to True\nProperty "
             "BuildVersion is set to 17\n"
@@ -59,6 +58,10 @@ TEST_F(TPropertySetActions, FailuresSayWhatWentWrong) {
       {"action.propertyset.setvalues propertysetname=V valuestoset=MajorVersion=True setvaluesto=MajorVersion=9",
        "Setting 1 property values on PropertySet V\n! Error setting MajorVersion to MajorVersion=9\n! 'MajorVersion=9' is not a valid value of "
        "the type Integer\n"},
+      {"action.propertyset.incvalue propertysetname=V theproperty=build",
+       "! Property set V has no property \"build\"; it has BuildVersion, MajorVersion, MinorVersion, ReleaseVersion\n"},
+      {"action.propertyset.tovariable propertysetname=V mwvariable=X chosenproperties=build",
+       "! Property set V has no property \"build\"; it has BuildVersion, MajorVersion, MinorVersion, ReleaseVersion\n"},
       {"action.propertyset.incvalue propertysetname=V theproperty=LinkProductVersion",
        "! Error converting property value \"True\" to integer: 'True' is not a valid integer value\n"},
       {"action.propertyset.incvalue propertysetname=V theproperty=MajorVersion incrementby=2147483647",
@@ -97,7 +100,8 @@ TEST_F(TPropertySetActions, EveryStoreGivesTheValuesBack) {
   }
   const TBrantexIniFile file(ini);
   EXPECT_EQ(file.ReadString("Other", "kept", ""), "1");
-  EXPECT_FALSE(file.ValueExists("S", "old") || file.ValueExists("S", "Name"));
+  EXPECT_TRUE(file.ValueExists("S", "old"));  // the set's own entries only
+  EXPECT_FALSE(file.ValueExists("S", "Name"));
   std::string value;
   EXPECT_TRUE(RegGetString(HKEY_CURRENT_USER, "Software\\2\\MajorVersion", value));
   EXPECT_EQ(value, "5");
@@ -112,6 +116,9 @@ TEST_F(TPropertySetActions, DefaultsStandInForWhatIsMissing) {
               EndsWith("\nLoading default values\nProperty MajorVersion set to 7\n[MinorVersion]\nPropertySet loaded\n> 7.8.0.0\nok"));
   EXPECT_THAT(RunWithSet(load + " section=T failiffilemissing=false\naction.group description=%V%"),
               EndsWith("\n! Section not found: T\nLoading default values\nProperty MajorVersion set to 7\n> 7.2.0.0\nok"));
+  WriteAll(Folder / "a.ini", "[S]\nMinorVersion=\nBuildVersion=1204 ; hotfix\n");  // the next build would be number 1
+  EXPECT_THAT(RunWithSet(load + " section=S"),
+              EndsWith("[MinorVersion]\n! BuildVersion can't be \"1204 ; hotfix\", which is not a valid value of the type Integer\nfailed"));
 }
 
 TEST_F(TPropertySetActions, ParallelBranchesLoseNoChange) {

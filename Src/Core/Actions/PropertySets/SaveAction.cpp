@@ -19,7 +19,9 @@ bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
     return false;
   try {
-    TBrantexIniFile(fileName).ReplaceSection(section, ValuesOf(set));
+    TValues values = ValuesOf(set);
+    for (auto& [name, value] : values) value = QuotedForIni(value);
+    TBrantexIniFile(fileName).WriteStrings(section, values);  // what else stands there may serve others
   } catch (const Exception& e) {
     LogError("An error occured trying to save the property set : ");
     LogError(e.Message());

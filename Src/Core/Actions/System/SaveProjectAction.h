@@ -13,6 +13,9 @@ class TMwSaveProjectAction : public TMwAction {
 
   bool SaveAs = false;
   std::string TargetPath;  // of the copy
+
+ private:
+  bool CompareWithFile(class TMwProject& project, bool isInPlace);
 };
 
 }  // namespace Brantex

@@ -58,7 +58,7 @@ std::string TMwDefineVariableAction::DefaultOf(TVariableType type, const std::st
 void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {
   PProject project = GetActionContext()->GetProject();
   const std::string stored = DefaultOf(BasicType, defaultText);
-  project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
+  project->GetVariables()->AddVariable(name, kGroup, BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
   if (!defaultText.empty()) SetValue(name, defaultText);
   LogSuccess("New project variable " + name + " defined.");
   if (!defaultText.empty()) LogSuccess("Default value : " + ValueForLog(name, defaultText));

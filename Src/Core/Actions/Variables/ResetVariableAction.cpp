@@ -1,5 +1,7 @@
 #include "Core/Actions/Variables/ResetVariableAction.h"
 
+#include "Core/Variables/Variable.h"
+
 namespace Brantex {
 
 bool TMwResetVariableAction::Execute() {
@@ -7,7 +9,8 @@ bool TMwResetVariableAction::Execute() {
     const TVariableType type = GetVariableType(MwVariable);
     const bool holdsText = type == TVariableType::btVariant || type == TVariableType::btString || type == TVariableType::btPassword;
     if (holdsText) {
-      SetExpression(MwVariable, GetVariableDefaultValue(MwVariable));  // references in it are read with the value
+      const std::string text = GetVariableDefaultValue(MwVariable);  // references in it are read with the value
+      SetVariable(MwVariable, type == TVariableType::btVariant ? CreateDefaultValue(text) : text, TOrigin::Expression, text);
     } else {
       GetVariableNameSpace()->ResolveVariable(MwVariable)->Reset();
       SetVariable(MwVariable, GetVariableValue(MwVariable));  // so that hosts hear of it

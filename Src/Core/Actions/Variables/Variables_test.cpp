@@ -201,6 +201,8 @@ action.variable.reset mwvariable=B
             "> Set Variable T to [ 2 ]\n> Set Variable N to [ 2 ]\n> Set Variable B to [ true ]\n"
             "> Reset variable T to default\n> Reset variable N to default\n> Reset variable B to default\nok");
   EXPECT_EQ(Variable("T") + Variable("N") + Variable("B"), "first3False");
+  Run("variable name=V defaultvalue=1.50\naction.variable.set variablename=V newvalue=x\naction.variable.reset mwvariable=V");
+  EXPECT_EQ(Instance->GetProject()->GetVariables()->GetVariableValue("V"), TVariant(1.5)) << "a number, as it began";
 }
 
 TEST_F(TVariablesTest, VariablesAreDefinedDuringTheRun) {

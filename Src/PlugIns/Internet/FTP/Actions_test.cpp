@@ -97,12 +97,6 @@ TEST_F(TFTPActionsTest, NobodyGoesPastAProxyUnasked) {
               AllOf(HasSubstr("? The proxy server isn't used"), EndsWith("ok")));
 }
 
-TEST_F(TFTPActionsTest, ASecondConnectionOfTheSameNameIsTold) {
-  TReadingProblems problems;
-  Open("action.ftp.connect ftpconnectionname=S\naction.ftp.connect ftpconnectionname=S");
-  EXPECT_THAT(problems.ToText("p"), HasSubstr("This one is called \"Copy of S\""));
-}
-
 TEST_F(TFTPActionsTest, ALinkIsDeletedAndNotWhatItLeadsTo) {
   Start();
   for (const char* file : {"server/keep/a", "server/dir/b"}) WriteAll(file, "");

@@ -19,18 +19,15 @@ void TFTPConnectionAction::BeforeDeletion() {
 
 void TFTPConnectionAction::ResetBuildStatus() {
   TConnectionUser::ResetBuildStatus();
-  if (!FPlace.IsRegistered()) return;
-  TAcquiredObject<TFTPConnectObject> connection(GetProjectObjectService(), GetConnectionName(), TFTPConnectObject::kCategory);
-  if (connection) connection->Disconnect();
+  FPlace.Disconnect<TFTPConnectObject>();
 }
 
 static constexpr const char* kNeedsProxyType = "useproxy needs a proxytype: how to log in through the proxy, such as fpcmUserSite";
 
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
   if (UseProxy && !ProxyChoice) return error.AddError("Proxy Type", kNeedsProxyType), false;
-  if (FPlace.IsRegistered()) return true;
-  error.AddError("FTP Connection Name", GetConnectionName().empty() ? "Please specify a connection name."
-                                                                    : "Duplicate FTP connections named " + GetConnectionName() + ".");
+  if (!GetConnectionName().empty()) return true;
+  error.AddError("FTP Connection Name", "Please specify a connection name.");
   return false;
 }
 

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "Core/Libraries/HttpClient/MimeTypes.h"
+#include "Core/Utils/Base64.h"
 #include "Core/Utils/Conversions.h"
 #include "Platform/Encoding.h"
 #include "Platform/Files.h"
@@ -162,6 +163,35 @@ std::string Content(const TMessageContent& content) {
   return WithNetworkLines(g_mime_object_to_string(whole.get(), nullptr));
 }
 
+// The library makes one encoded word of a long one, though none may have more than 75 characters; some servers refuse others.
+std::string WithShortWords(const std::string& head) {
+  constexpr size_t kLongest = 75;
+  std::string result;
+  size_t done = 0;
+  for (size_t at = 0; (at = head.find("=?", at)) != head.npos;) {
+    const size_t charsetEnd = head.find('?', at + 2), text = charsetEnd == head.npos ? head.npos : charsetEnd + 3;
+    const size_t end = text >= head.size() ? head.npos : head.find("?=", text);
+    if (end == head.npos || head[charsetEnd + 2] != '?') break;
+    if (end + 2 - at > kLongest) {
+      const std::unique_ptr<char, decltype(&g_free)> decoded(
+          g_mime_utils_header_decode_text(nullptr, head.substr(at, end + 2 - at).c_str()), &g_free);
+      std::string_view rest = decoded.get();
+      result.append(head, done, at - done);
+      for (bool isFirst = true; !rest.empty(); isFirst = false) {
+        const size_t column = isFirst ? at - (head.rfind('\n', at) + 1) : 1;  // npos + 1 is 0
+        size_t size =
+            std::min(rest.size(), column < 52 ? (kLongest - 12 - column) / 4 * 3 : 9);  // of which each three bytes make four characters
+        while (size < rest.size() && (rest[size] & 0xC0) == 0x80) --size;
+        result += (isFirst ? "" : "\r\n ") + ("=?utf-8?B?" + ToBase64(rest.substr(0, size))) + "?=";
+        rest.remove_prefix(size);
+      }
+      done = end + 2;
+    }
+    at = end + 2;
+  }
+  return result.append(head, done);
+}
+
 std::string Head(const TMessageHead& head) {
   StartLibrary();
   const TOwned<GMimeMessage> message(g_mime_message_new(true));
@@ -185,7 +215,7 @@ std::string Head(const TMessageHead& head) {
   }
   add(head.Newsgroups.empty() ? "X-Mailer" : "X-Newsreader", head.Program);
   add("MIME-Version", "1.0");
-  return WithNetworkLines(g_mime_object_get_headers(GMIME_OBJECT(message.get()), nullptr));
+  return WithShortWords(WithNetworkLines(g_mime_object_get_headers(GMIME_OBJECT(message.get()), nullptr)));
 }
 
 }  // namespace

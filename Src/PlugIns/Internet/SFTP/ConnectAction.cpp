@@ -18,15 +18,12 @@ void TSFTPConnectAction::BeforeDeletion() {
 
 void TSFTPConnectAction::ResetBuildStatus() {
   TSFTPConnectionUser::ResetBuildStatus();
-  if (!FPlace.IsRegistered()) return;
-  TAcquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), GetConnectionName(), TSFTPConnectionObject::kCategory);
-  if (connection) connection->Disconnect();
+  FPlace.Disconnect<TSFTPConnectionObject>();
 }
 
 bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
-  if (FPlace.IsRegistered()) return true;
-  error.AddError("SFTP Connection Name", GetConnectionName().empty() ? "Please specify a connection name."
-                                                                     : "Duplicate SFTP connections named " + GetConnectionName() + ".");
+  if (!GetConnectionName().empty()) return true;
+  error.AddError("SFTP Connection Name", "Please specify a connection name.");
   return false;
 }
 

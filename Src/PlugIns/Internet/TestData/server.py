@@ -2,7 +2,7 @@
 
 KIND is smtp, pop3, nntp or telnet. What a client says goes to FOLDER/said, each mail or article to FOLDER/N.eml and what Python reads in it to
 FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "busy" keeps the first mail but says it didn't,
-"closed" takes no articles, "gone" breaks off once it has one, "one" takes one mail over each connection, "patient" reads no mail before
+"closed" takes no articles, "cram" offers a way to log in that it has no secrets for, "gone" breaks off once it has an article or a console's word, "one" takes one mail over each connection, "patient" reads no mail before
 FOLDER/go is there (or 8 seconds have passed); a command of SMTP, or "." for the end of a mail, is never answered.
 """
 import base64
@@ -82,7 +82,12 @@ class Client:
         while line := self.hear():
             command = line.upper()
             if command.startswith("EHLO"):
-                self.say("250-here\r\n250-AUTH PLAIN\r\n250 HELP" if "auth" in words else "250 here")
+                ways = "CRAM-MD5 PLAIN" if "cram" in words else "PLAIN"
+                self.say(f"250-here\r\n250-AUTH {ways}\r\n250 HELP" if "auth" in words else "250 here")
+            elif command == "AUTH CRAM-MD5":
+                self.say("334 PDE+")
+                self.hear()
+                return self.say("535 no such secret")
             elif command.startswith("AUTH PLAIN"):
                 token = line[11:]
                 if not token:
@@ -163,6 +168,9 @@ class Client:
         self.connection.sendall(word.encode() + b"\r\n" + (b"welcome" if (name, word) == LOGIN else b"no") + b"\r\n$ ")
         with open(folder + "/said", "a") as f:
             f.write(answers.hex() + "\n")
+        if "gone" in words:
+            self.lines.close()
+            return
         while line := self.hear():
             time.sleep(0.2)  # a shell that loses its console meanwhile does nothing
             if not select.select([self.connection], [], [], 0)[0]:

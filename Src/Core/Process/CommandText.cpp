@@ -1,0 +1,153 @@
+#include "Core/Process/CommandText.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
+#include "Platform/Exception.h"
+#include "Platform/Process.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+using TPiece = TExpandedText::TPiece;
+
+// Follows the folders' names in a command, and writes "/" for each "\" behind one that is there.
+class TFolders {
+ public:
+  void SawValue(std::string_view value) {
+    if (!FIsInPath) FIsBehindFolder = value.starts_with('/') && TPathUtils::DirectoryExists(std::string(WithoutLastBreaks(value)));
+  }
+  std::string Mended(std::string text, bool isQuoted) {
+    FIsInPath |= std::exchange(FIsBehindFolder, false) && text.starts_with('\\') && !IsControlSign(text, 0);
+    for (size_t at = 0; FIsInPath && at < text.size(); ++at) {
+      const char c = text[at];
+      const bool endsQuotes = text.substr(at, 2) == "\\\"" && (at + 2 == text.size() || strchr(" \t\r\n;|&)", text[at + 2]));
+      if (c == '\\' && !IsControlSign(text, at) && (endsQuotes || at + 1 == text.size() || text[at + 1] != '"')) text[at] = '/';
+      else if (c == '\\') ++at;
+      else FIsInPath = !strchr(isQuoted ? "\"'\r\n" : "\"' \t\r\n;|&<>()", c);
+    }
+    return text;
+  }
+
+ private:
+  bool FIsBehindFolder = false, FIsInPath = false;
+};
+
+bool IsForeign(const TPiece& piece) { return piece.IsValue && piece.Origin >= TOrigin::Outside; }
+
+// A text of several lines that the project wrote is one of several commands.
+std::string_view ValueOf(std::string_view value, TOrigin origin) {
+  if (origin == TOrigin::FileName) return value;
+  const std::string_view line = WithoutLastBreaks(value);
+  return origin == TOrigin::Outside || line.find('\n') == line.npos ? line : value;
+}
+
+}  // namespace
+
+bool IsControlSign(std::string_view text, size_t at) {
+  const char next = at + 1 < text.size() ? text[at + 1] : 0, behind = at + 2 < text.size() ? text[at + 2] : 0;
+  return (next == 'n' || next == 't' || next == 'r') && !std::isalnum(uint8_t(behind)) && behind != '_' && behind != '.';
+}
+
+std::string WithoutLastBreaks(const TExpandedText& text) {
+  std::string out;
+  for (const TPiece& piece : text.Pieces) out += piece.IsValue ? ValueOf(text.TextOf(piece), piece.Origin) : text.TextOf(piece);
+  return out;
+}
+
+// Marks stand for the texts from outside while the rest is read: two, which a blank parts unless they stand in quotes.
+std::vector<std::string> SplitArguments(const TExpandedText& text) {
+  constexpr char kMark = '\1';
+  constexpr std::string_view kPair = "\1 \2";
+  const auto split = [&](const std::function<std::string(size_t piece, std::string_view value)>& valueOf) {
+    std::string joined;
+    TFolders folders;
+    for (size_t i = 0; i < text.Pieces.size(); ++i) {
+      const TPiece& piece = text.Pieces[i];
+      const std::string_view value = text.TextOf(piece);
+      if (piece.IsValue) {
+        folders.SawValue(value);
+        joined += valueOf(i, ValueOf(value, piece.Origin));
+      } else {
+        TArgumentSplitter before;
+        before.AddText(joined);
+        joined += folders.Mended(std::string(value), before.IsQuoted());
+      }
+    }
+    return SplitArguments(joined);
+  };
+  if (std::ranges::none_of(text.Pieces, IsForeign)) return split([](size_t, std::string_view value) { return std::string(value); });
+
+  std::vector<bool> isOne;  // of the foreign pieces: whether nothing parts it
+  for (const std::string& argument : split([&](size_t i, std::string_view value) {
+         return std::string(IsForeign(text.Pieces[i]) ? kPair : value);
+       })) {
+    for (size_t at = argument.find(kMark); at != argument.npos; at = argument.find(kMark, at + 1))
+      isOne.push_back(argument.compare(at, kPair.size(), kPair) == 0);
+  }
+  std::vector<std::string_view> values;
+  size_t next = 0;
+  std::vector<std::string> arguments = split([&](size_t i, std::string_view value) {
+    if (!IsForeign(text.Pieces[i])) return std::string(value);
+    const bool isWhole = next < isOne.size() && isOne[next++];
+    if (!isWhole && text.Pieces[i].Origin != TOrigin::FileName) return std::string(value);
+    values.push_back(value);
+    return std::string{kMark};
+  });
+  next = 0;
+  for (std::string& argument : arguments) {
+    for (size_t at = argument.find(kMark); at != argument.npos && next < values.size(); at = argument.find(kMark, at)) {
+      argument.replace(at, 1, values[next]);
+      at += values[next++].size();
+    }
+  }
+  return arguments;
+}
+
+// ---- TShellCommand ---------------------------------------------------------------------------------------------------------------------
+
+void TShellCommand::Add(const TExpandedText& text) {
+  TFolders folders;
+  const auto signBehind = [&](size_t i) { return i + 1 < text.Pieces.size() ? text.TextOf(text.Pieces[i + 1]).substr(0, 1) : ""; };
+  for (size_t i = 0; i < text.Pieces.size(); ++i) {
+    const TPiece& piece = text.Pieces[i];
+    const std::string_view value = text.TextOf(piece);
+    if (!piece.IsValue) {
+      const TShellText::TPlace place = FShell.Place();
+      FShell.Add(folders.Mended(Text::Replace(value, "\r\n", "\n"), place == TShellText::InDouble || place == TShellText::InSingle));
+      continue;
+    }
+    folders.SawValue(value);
+    if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"));
+    else AddValue(value, piece.Origin, signBehind(i) == "\"");
+  }
+}
+
+// `isWhole`: quotes end behind it.
+void TShellCommand::AddValue(std::string_view value, TOrigin origin, bool isWhole) {
+  using enum TShellText::TPlace;
+  const TShellText::TPlace place = FShell.Place();
+  if (place == InComment) return;
+  // A carriage return would belong to the last word.
+  std::string text = origin == TOrigin::FileName ? std::string(value) : Text::Replace(value, "\r\n", "\n");
+  const bool keepsBreaks = origin == TOrigin::FileName || place == InHereText || place == InRawHereText || (isWhole && FShell.BeginsWord() && FShell.Words().front() == "printf");
+  if (!keepsBreaks) text = WithoutLastBreaks(text);
+  if (place == Bare && origin != TOrigin::FileName) return FShell.Add(text);
+  if (place == InRawHereText) {
+    if (std::ranges::any_of(Text::SplitLines(text), [&](const std::string& line) { return FShell.IsEndWord(line); }))
+      throw Exception("A text from outside has a line that would end the here-document in which it stands.");
+    return FShell.Add(text);
+  }
+  static const std::unordered_set<std::string_view> shells{"ash", "bash", "busybox", "dash", "eval", "ksh", "sh", "ssh", "su", "watch", "zsh"};
+  FIsReadAgain |= FShell.InnerQuote() && std::ranges::any_of(FShell.Words(), [](std::string_view word) { return shells.contains(word); });
+  const bool isRead = place == InDouble || place == InHereText;
+  FHasLetters |= isRead && origin == TOrigin::Outside && text.find_first_of("$`") != text.npos;
+  const std::string name = "CORVANE_" + std::to_string(FEnvironment.size() + 1);
+  FEnvironment.push_back(name + "=" + text);
+  FShell.AddReference(name);
+}
+
+}  // namespace Brantex

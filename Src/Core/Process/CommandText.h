@@ -1,0 +1,35 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "Core/Process/ShellText.h"
+#include "Core/Variables/ExpandedText.h"
+
+// An expanded text of the project as part of a command. What came from outside (files, programs, names of files) is one piece between the project's quotes,
+// whatever signs it has. Elsewhere it is parted at blanks, but for the name of a file. The line breaks that end such a text are no part of it. A "\" behind
+// the name of a folder that is there parts folders, up to the word's end.
+namespace Brantex {
+
+std::vector<std::string> SplitArguments(const TExpandedText& text);  // for a program
+std::string WithoutLastBreaks(const TExpandedText& text);             // for people, and where the text is a name
+// Whether the "\" begins one of \n, \t and \r, which stand for themselves unless a name goes on behind them.
+bool IsControlSign(std::string_view text, size_t at);
+
+// For a shell: texts from outside are variables of its environment, so that it never reads them as commands.
+class TShellCommand {
+ public:
+  void Add(const TExpandedText& text);  // raises an Exception for a text that would end the here-document in which it stands
+  void Add(std::string_view text) { FShell.Add(text); }
+  const TShellText& GetText() const { return FShell; }
+  const std::vector<std::string>& GetEnvironment() const { return FEnvironment; }  // NAME=value
+  bool HasLetters() const { return FHasLetters; }  // a text from outside has signs that the shell would have read in the project's own
+  bool IsReadAgain() const { return FIsReadAgain; }  // another shell gets a text from outside as part of a command: ssh host "rm '%FILE%'"
+
+ private:
+  void AddValue(std::string_view value, TOrigin origin, bool isWhole);
+  TShellText FShell;
+  std::vector<std::string> FEnvironment;
+  bool FHasLetters = false, FIsReadAgain = false;
+};
+
+}  // namespace Brantex

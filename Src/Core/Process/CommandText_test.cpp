@@ -1,0 +1,67 @@
+#include "Core/Process/CommandText.h"
+
+#include "Core/Process/MwProcess.h"
+#include "Core/Utils/TextParts.h"
+#include "Platform/Strings.h"
+
+namespace Brantex {
+namespace {
+
+using TTexts = std::vector<std::string>;
+
+// In the place of each letter: O a text from outside, F a file's name, P the project's own, D the folder /usr.
+TExpandedText Expand(const std::string& text, const std::string& value) {
+  TExpandedText expanded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '@') {
+      const char kind = text[++i];
+      expanded.AddValue(TExpandedText::Value(kind == 'D' ? "/usr" : value, kind == 'O'   ? TOrigin::Outside
+                                                                           : kind == 'F' ? TOrigin::FileName
+                                                                                         : TOrigin::Text));
+    } else {
+      expanded.AddOwn(text.substr(i, 1));
+    }
+  }
+  return expanded;
+}
+
+TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
+  const std::string value = "a \"b\\\" 'c\r\n";
+  const std::pair<const char*, TTexts> cases[] = {
+      {"-x \"@O\" y", {"-x", "a \"b\\\" 'c", "y"}},
+      {"'@O' --to='@F'", {"a \"b\\\" 'c", "--to=" + value}},
+      {"\"in/@F/x\" @F/y", {"in/" + value + "/x", value + "/y"}},
+      {"@O @O", {"a", "b\" 'c a b\"", "'c"}},
+      {"\"@D\\lib\\my x\\\" @D\\ @D\\n @D\\bin\\new c\\d", {"/usr/lib/my x/", "/usr/", "/usr\\n", "/usr/bin/new", "c\\d"}},
+  };
+  for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;
+}
+
+TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
+  const std::string value = "a \"b\" 'c' $(touch bad) `touch bad` $HOME \\", name = value + "\n";
+  const std::pair<const char*, std::string> cases[] = {
+      {"printf '<%s>' \"@O/x\" '@O' \"$(basename \"@O\")\"", "<" + value + "/x><" + value + "><" + value + ">"},
+      {"printf '<%s>' \"@O\" @F", "<" + value + "\n><" + name + ">"},
+      {"cat <<END\n@O.\nEND", value + "\n."},
+      {"cat <<'END'\n@O.\nEND", value + "\n."},
+      {"# @F\necho \"@D\\lib\\x\"; echo '@D\\lib'; echo @D\\n", "/usr/lib/x\n/usr/lib\n/usrn"},
+  };
+  for (const char* shell : {"/bin/sh", "/bin/bash"}) {
+    for (const auto& [text, expected] : cases) {
+      TShellCommand command;
+      command.Add(Expand(text, name));
+      TMwProcess process;
+      process.Executable = shell;
+      process.Arguments = {"-c", command.GetText().Text()};
+      process.EnvironmentVariables = command.GetEnvironment();
+      TStrings output;
+      process.Execute(output);
+      EXPECT_EQ(Text::Join(output.Lines(), "\n"), WithoutLastBreaks(expected)) << shell << ": " << command.GetText().Text();
+    }
+  }
+  TShellCommand command;
+  EXPECT_THROW(command.Add(Expand("cat <<'END'\n@O\nEND", "a\nEND\nrm x")), Exception);
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,38 @@
+#include "Core/Process/Interpreter.h"
+
+#include <filesystem>
+#include <fstream>
+#include <unordered_map>
+
+#include "Platform/Exception.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+
+std::vector<std::string> InterpreterOf(const std::string& file) {
+  static const std::unordered_map<std::string, const char*> languages{
+      {".js", "node"},    {".lua", "lua"},   {".php", "php"}, {".pl", "perl"},   {".ps1", "pwsh"},
+      {".py", "python3"}, {".r", "Rscript"}, {".rb", "ruby"}, {".tcl", "tclsh"},
+  };
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(file, error)) return {};
+  std::string start(4096, '\0');
+  start.resize(size_t(std::ifstream(file, std::ios::binary).read(start.data(), std::streamsize(start.size())).gcount()));
+  if (start.starts_with("MZ")) return {"mono"};
+  if (start.find('\0') != start.npos) return {};
+  if (start.starts_with("#!")) {
+    const std::string line(Text::Trim(start.substr(2, start.find('\n') - 2)));
+    const size_t blank = line.find_first_of(" \t");
+    if (blank == line.npos) return {line};
+    return {line.substr(0, blank), std::string(Text::Trim(line.substr(blank)))};  // all behind it is one argument, as for the system
+  }
+  const std::filesystem::path path(file);
+  const std::string ending = Text::Lower(path.extension().string()), name = path.filename().string();
+  const bool isForBoth = start.starts_with(":;") || start.starts_with(":<<");  // a shell script that Windows reads as a batch file
+  if ((ending == ".bat" || ending == ".cmd") && !isForBoth) throw Exception(name + " is a batch file of Windows, no shell script.");
+  if (const auto language = languages.find(ending); language != languages.end())
+    throw Exception(name + " doesn't say what runs it: its first line must be #!/usr/bin/env " + language->second + ".");
+  return {"/bin/sh"};
+}
+
+}  // namespace Brantex

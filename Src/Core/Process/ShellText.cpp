@@ -1,0 +1,238 @@
+#include "Core/Process/ShellText.h"
+
+#include <algorithm>
+
+namespace Brantex {
+namespace {
+
+bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> words) { return std::ranges::find(words, word) != words.end(); }
+
+bool IsAssignment(std::string_view word) {
+  const size_t end = word.find('=');
+  return end != word.npos && end > 0 &&
+         std::ranges::all_of(word.substr(0, end), [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
+}
+
+std::string WithoutQuotes(std::string_view word) {
+  std::string out;
+  std::ranges::copy_if(word, std::back_inserter(out), [](char c) { return c != '\'' && c != '"' && c != '\\'; });
+  return out;
+}
+
+}  // namespace
+
+void TShellText::Add(std::string_view text) {
+  FText += text;
+  for (; FAt < FText.size(); ++FAt) Step(FText[FAt]);
+}
+
+void TShellText::AddReference(const std::string& name) {
+  const std::string reference = "${" + name + "}";
+  const TPlace place = Place();
+  if (place == InComment) return;
+  if (place == InSingle) {
+    const char inner = InnerQuote();
+    const bool isEscaping = FFrames.back().Kind == TFrame::Escaping;
+    Add(std::string(FIsEscaped ? "\\" : "") + "'\"" + reference + (isEscaping ? "\"$'" : "\"'"));
+    FFrames.back().InnerQuote = inner;
+    return;
+  }
+  if (FAfterDollar) {  // "$$" would be a number
+    FText.insert(FText.size() - 1, "\\");
+    ++FAt;
+    FAfterDollar = false;
+  }
+  if (place != Bare) return Add((FIsEscaped ? "\\" : "") + reference);  // there a "\" before a letter is one itself
+  Add((FIsEscaped ? "\n\"" : "\"") + reference + "\"");                 // here it would be dropped, as it is before a line break
+}
+
+TShellText::TPlace TShellText::Place() const {
+  for (auto frame = FFrames.rbegin();; ++frame) {
+    switch (frame->Kind) {
+      case TFrame::Command: return frame->IsComment ? InComment : Bare;
+      case TFrame::Double:
+      case TFrame::Arithmetic: return InDouble;  // a value is no word of its own there
+      case TFrame::Single:
+      case TFrame::Escaping: return InSingle;
+      case TFrame::HereText: return frame->EndWords.front().IsRaw ? InRawHereText : InHereText;
+      case TFrame::Braces: break;  // as around them
+    }
+  }
+}
+
+bool TShellText::IsEndWord(std::string_view line) const {
+  const TFrame& frame = FFrames.back();
+  if (frame.Kind != TFrame::HereText) return false;
+  const TEndWord& word = frame.EndWords.front();
+  if (word.DropsTabs) line.remove_prefix(std::min(line.find_first_not_of('\t'), line.size()));
+  return line == word.Text;
+}
+
+bool TShellText::BeginsWord() const {
+  const size_t word = FFrames.back().Kind == TFrame::Double ? FFrames[FFrames.size() - 2].Word : FText.npos;
+  return word != FText.npos && FTokens[word].Start + 1 == FText.size();
+}
+
+std::vector<std::string_view> TShellText::Words() const {
+  std::vector<std::string_view> words;
+  const auto frame = std::ranges::find(FFrames.rbegin(), FFrames.rend(), TFrame::Command, &TFrame::Kind);
+  const int depth = int(std::count_if(frame, FFrames.rend(), [](const TFrame& each) { return each.Kind == TFrame::Command; })) - 1;
+  for (size_t i = FTokens.size(); i-- > 0;) {
+    if (FTokens[i].Depth != depth) continue;
+    if (FTokens[i].Kind != TToken::Word) break;
+    words.insert(words.begin(), TextOf(FTokens[i]));
+    if (FTokens[i].IsFirst && !IsAssignment(words.front())) break;
+  }
+  return words;
+}
+
+int TShellText::Depth() const {
+  return int(std::ranges::count_if(FFrames, [](const TFrame& frame) { return frame.Kind == TFrame::Command; })) - 1;
+}
+
+void TShellText::Step(char c) {
+  if (std::exchange(FIsEscaped, false)) {
+    TFrame& frame = FFrames.back();
+    if (frame.Kind == TFrame::Command && c != '\n') BeginWord();
+    if (frame.Kind == TFrame::Double && c == '"') frame.InnerQuote = frame.InnerQuote == '"' ? 0 : '"';
+  } else if (FFrames.back().Kind == TFrame::Command) {
+    StepInCommand(c);
+  } else {
+    StepInText(c);
+  }
+  FAfterDollar = c == '$' && !FAfterDollar && !FIsEscaped;
+}
+
+void TShellText::StepInCommand(char c) {
+  TFrame& frame = FFrames.back();
+  if (frame.IsComment && c != '\n') return;
+  frame.IsComment = false;
+  if (c == '\\') {
+    FIsEscaped = true;
+  } else if (c == ' ' || c == '\t') {
+    EndWord();
+  } else if (c == '\n') {
+    EndLine();
+  } else if (c == '#' && frame.Word == FText.npos) {
+    frame.IsComment = true;
+  } else if (c == '`' && frame.Close == '`') {
+    EndWord();
+    FFrames.pop_back();
+  } else if (c == '(' && frame.Close == ')' && frame.Start == FAt) {  // "$(("
+    frame.Kind = TFrame::Arithmetic;
+    frame.Parentheses = 2;
+  } else if (!(c == '(' && FAfterDollar) && std::string_view("|&;<>()").find(c) != std::string_view::npos) {
+    EndWord();
+    if (c == ')') CloseParenthesis();
+    else AddSign(c);
+  } else if (c == '-' && frame.Word == FText.npos && !FTokens.empty() && FTokens.back().End == FAt && TextOf(FTokens.back()) == "<<") {
+    ++FTokens.back().End;
+  } else {
+    BeginWord();
+    if (c == '"') Open(TFrame::Double, '"');
+    else if (c == '\'') Open(FAfterDollar ? TFrame::Escaping : TFrame::Single, '\'');
+    else Opens(c);
+  }
+}
+
+void TShellText::StepInText(char c) {
+  TFrame& frame = FFrames.back();
+  const bool isRaw = frame.Kind == TFrame::Single || (frame.Kind == TFrame::HereText && frame.EndWords.front().IsRaw);
+  if (frame.Kind == TFrame::HereText && c == '\n') {
+    if (IsEndWord(std::string_view(FText).substr(frame.Start, FAt - frame.Start))) frame.EndWords.erase(frame.EndWords.begin());
+    frame.Start = FAt + 1;
+    if (frame.EndWords.empty()) FFrames.pop_back();
+  } else if (c == '\\' && !isRaw) {
+    FIsEscaped = true;
+  } else if (frame.Kind == TFrame::Arithmetic && (c == '(' || c == ')') && !FAfterDollar) {
+    frame.Parentheses += c == '(' ? 1 : -1;
+    if (frame.Parentheses == 0) FFrames.pop_back();
+  } else if (c == frame.Close && frame.Close) {
+    FFrames.pop_back();
+  } else if (!isRaw && Opens(c)) {
+  } else if (c == '"' && (frame.Kind == TFrame::Braces || frame.Kind == TFrame::Arithmetic)) {
+    Open(TFrame::Double, '"');
+  } else if (c == '\'' && frame.Kind == TFrame::Braces && Place() == Bare) {
+    Open(TFrame::Single, '\'');
+  } else if ((c == '\'' || c == '"') && frame.Kind != TFrame::HereText) {
+    frame.InnerQuote = frame.InnerQuote == c ? 0 : frame.InnerQuote ? frame.InnerQuote : c;
+  }
+}
+
+bool TShellText::Opens(char c) {
+  if (c == '`') Open(TFrame::Command, '`');
+  else if (FAfterDollar && c == '(') Open(TFrame::Command, ')');
+  else if (FAfterDollar && c == '{') Open(TFrame::Braces, '}');
+  else return false;
+  return true;
+}
+
+void TShellText::BeginWord() {
+  TFrame& frame = FFrames.back();
+  if (frame.Word != FText.npos) return;
+  const bool isTarget =
+      !FTokens.empty() && FTokens.back().Kind == TToken::Sign && std::string_view("<>").find(FText[FTokens.back().Start]) < 2;
+  frame.Word = FTokens.size();
+  FTokens.push_back(
+      {TToken::Word, FAt - (FAt > 0 && FText[FAt - 1] == '\\' ? 1 : 0), FText.npos, Depth(), frame.IsCommandNext && !isTarget});
+}
+
+void TShellText::EndWord() {
+  TFrame& frame = FFrames.back();
+  if (frame.Word == FText.npos) return;
+  const size_t index = std::exchange(frame.Word, FText.npos);
+  TToken& token = FTokens[index];
+  token.End = FAt;
+  const std::string_view word = TextOf(token), before = index > 0 ? TextOf(FTokens[index - 1]) : std::string_view();
+  if (before == "<<" || before == "<<-") {
+    frame.EndWords.push_back({WithoutQuotes(word), word.find_first_of("'\"\\") != word.npos, before.ends_with('-')});
+  }
+  if (!token.IsFirst) return;
+  if (word == "case") frame.Cases.push_back(frame.Parentheses);
+  if (word == "esac" && !frame.Cases.empty()) frame.Cases.pop_back();
+  frame.IsCommandNext = IsOneOf(word, {"if", "then", "else", "elif", "while", "until", "do", "!", "{", "time"}) || IsAssignment(word);
+}
+
+void TShellText::EndLine() {
+  EndWord();
+  FTokens.push_back({TToken::LineEnd, FAt, FAt + 1, Depth()});
+  TFrame& frame = FFrames.back();
+  frame.IsCommandNext = true;
+  if (frame.EndWords.empty()) return;
+  std::vector<TEndWord> words = std::exchange(frame.EndWords, {});
+  Open(TFrame::HereText, 0);
+  FFrames.back().EndWords = std::move(words);
+}
+
+void TShellText::AddSign(char c) {
+  TFrame& frame = FFrames.back();
+  const bool isNext = !FTokens.empty() && FTokens.back().Kind == TToken::Sign && FTokens.back().End == FAt;
+  const char before = isNext ? FText[FAt - 1] : 0;
+  const bool isRedirection = c == '<' || c == '>' || before == '<' || before == '>';
+  if (!isRedirection) frame.IsCommandNext = true;
+  if (isNext && c != '(' && before != '(' && before != ')') ++FTokens.back().End;
+  else FTokens.push_back({TToken::Sign, FAt, FAt + 1, Depth()});
+  if (c != '(') return;
+  ++frame.Parentheses;
+  if (before != '(') return;
+  frame.Parentheses -= 2;  // "((": a sum
+  Open(TFrame::Arithmetic, 0);
+  FFrames.back().Parentheses = 2;
+}
+
+void TShellText::CloseParenthesis() {
+  TFrame& frame = FFrames.back();
+  const bool isPattern = !frame.Cases.empty() && frame.Cases.back() == frame.Parentheses;
+  if (isPattern) {
+    if (!FTokens.empty()) FTokens.back().IsFirst = false;
+  } else if (frame.Parentheses > 0) {
+    --frame.Parentheses;
+  } else if (frame.Close == ')') {
+    FFrames.pop_back();
+    return;
+  }
+  FTokens.push_back({TToken::Sign, FAt, FAt + 1, Depth()});
+  frame.IsCommandNext = true;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,137 @@
+#include "PlugIns/FileAndMiscPackage/ShellCommand.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <unordered_set>
+
+#include "Core/Process/CommandText.h"
+#include "Core/Process/Interpreter.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Exception.h"
+#include "Platform/Text.h"
+
+namespace Brantex::ShellCommand {
+namespace {
+
+using TToken = TShellText::TToken;
+
+bool IsLetter(char c) { return std::isalnum(uint8_t(c)) || c == '_'; }
+bool IsSign(const TShellText& command, const TToken& token, std::string_view sign) {
+  return token.Kind == TToken::Sign && command.TextOf(token) == sign;
+}
+
+// Outside of quotes it begins with D:\x; two "\" are one that the project wants.
+bool NamesDrive(std::string_view word) {
+  if (word.size() < 3 || !std::isalpha(uint8_t(word[0])) || word[1] != ':' || word[2] != '\\' || IsControlSign(word, 2)) return false;
+  return word.size() == 3 || IsLetter(word[3]) || word[3] == '.' || word[3] == ' ';
+}
+
+// A "\" between letters, which the shell drops; empty when there is none.
+std::string_view DroppedSeparator(std::string_view word) {
+  if (word.find_first_of("'\"") != word.npos) return {};
+  for (size_t at = word.find('\\'); at != word.npos && at + 1 < word.size(); at = word.find('\\', at + 2)) {
+    if (at > 0 && IsLetter(word[at - 1]) && IsLetter(word[at + 1]) && !IsControlSign(word, at)) return word;
+  }
+  return {};
+}
+
+bool IsOnlyForWindows(const TShellText& command, size_t at) {
+  static const std::unordered_set<std::string> names{"@echo", "assoc",    "attrib", "call",     "cls",   "cmd",     "cmd.exe", "copy",
+                                                     "del",   "endlocal", "erase",  "goto",     "md",    "move",    "rd",      "pause",
+                                                     "rem",   "ren",      "start",  "setlocal", "xcopy", "robocopy"};
+  const std::vector<TToken>& tokens = command.Tokens();
+  const std::string name = Text::Lower(command.TextOf(tokens[at]));
+  if (name == "set" && at + 1 < tokens.size()) return command.TextOf(tokens[at + 1]).find('=') != std::string_view::npos;
+  std::string path;
+  return names.contains(name) && !TPathUtils::SearchPath({}, name, path);
+}
+
+bool GoesToBackground(const TShellText& command, size_t at) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  while (at < tokens.size() && tokens[at].Kind == TToken::Word) ++at;
+  return at + 1 < tokens.size() && IsSign(command, tokens[at], "&") && tokens[at + 1].Kind == TToken::Word;
+}
+
+}  // namespace
+
+std::string EndingWhereCdFails(const std::string& text) {
+  const TShellText command(text);
+  std::vector<TToken> tokens;
+  std::ranges::copy_if(command.Tokens(), std::back_inserter(tokens), [](const TToken& token) { return token.Depth == 0; });
+  std::string out;
+  size_t copied = 0;
+  const auto isEnd = [&](size_t i) { return i >= tokens.size() || tokens[i].Kind == TToken::LineEnd; };
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const bool beginsLine = i == 0 || tokens[i - 1].Kind == TToken::LineEnd;
+    if (!beginsLine || !tokens[i].IsFirst || command.TextOf(tokens[i]) != "cd") continue;
+    size_t before = i;
+    while (before > 0 && tokens[before - 1].Kind == TToken::LineEnd) --before;
+    const std::string_view last = before > 0 ? command.TextOf(tokens[before - 1]) : std::string_view();
+    if (last == "&&" || last == "||" || last == "|" || last == "if" || last == "elif" || last == "while" || last == "until") continue;
+    size_t end = i + 1;
+    while (!isEnd(end) && (tokens[end].Kind == TToken::Word || command.TextOf(tokens[end]).find_first_of("<>") != std::string_view::npos))
+      ++end;
+    const size_t lastWord = end - 1;
+    if (!isEnd(end) && IsSign(command, tokens[end], ";")) ++end;
+    if (!isEnd(end)) continue;
+    size_t next = end;
+    while (next < tokens.size() && tokens[next].Kind == TToken::LineEnd) ++next;
+    if (next == tokens.size()) break;
+    const std::string_view first = command.TextOf(tokens[next]), line = std::string_view(text).substr(tokens[next].Start);
+    if (first == "then" || first == "do" || line.substr(0, line.find('\n')).find("$?") != line.npos) continue;
+    out.append(text, copied, tokens[lastWord].End - copied).append(" || exit");
+    copied = tokens[lastWord].End;
+  }
+  return out.append(text, copied);
+}
+
+std::string FaultOf(const TShellText& command, const std::string& folder) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const std::string word(command.TextOf(tokens[i]));
+    if (tokens[i].Kind != TToken::Word) continue;
+    if (NamesDrive(word)) return word + " names a drive of Windows. Write a path that this machine has.";
+    if (!tokens[i].IsFirst) continue;
+    if (word == "cd" && i + 1 < tokens.size() && Text::Same(command.TextOf(tokens[i + 1]), "/d"))
+      return "\"cd /d\" is for the command interpreter of Windows. Write \"cd\" with a folder of this machine.";
+    const bool isBatch = Text::EndsWith(word, ".bat") || Text::EndsWith(word, ".cmd");
+    if ((!isBatch && word.find('/') == word.npos) || word.find_first_of("$`*?") != word.npos) continue;
+    try {
+      InterpreterOf(TPathUtils::ExpandRelativePath(Text::Replace(Text::Replace(word, "\"", ""), "'", ""), folder));
+    } catch (const Exception& e) {
+      return e.what();
+    }
+  }
+  return {};
+}
+
+std::string SignForShell(const std::string& program, const std::string& parameters) {
+  static const std::unordered_set<std::string> hasOwn{"[",      "adb",     "ash", "bash", "busybox", "dash", "docker", "expr", "ksh",
+                                                      "podman", "kubectl", "sh",  "ssh",  "su",      "sudo", "test",   "zsh"};
+  static const std::unordered_set<std::string> wantsFiles{"rm", "cp", "mv", "ls", "cat", "touch", "chmod", "gzip"};
+  const std::string name = std::filesystem::path(program).filename().string();
+  if (hasOwn.contains(name)) return {};
+  for (const std::string& word : Text::Split(parameters, ' ')) {
+    if (word == "&&" || word == "||" || word == "|" || word == ">") return word;
+    if (wantsFiles.contains(name) && word.find('*') != word.npos && word.find_first_of("\"'") == word.npos) return "*";
+  }
+  return {};
+}
+
+std::vector<std::string> DoubtsOf(const TShellText& command) {
+  std::vector<std::string> doubts;
+  const std::vector<TToken>& tokens = command.Tokens();
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    if (tokens[i].Kind != TToken::Word) continue;
+    const std::string word(command.TextOf(tokens[i]));
+    if (const std::string_view dropped = DroppedSeparator(word); !dropped.empty())
+      doubts.push_back("The shell drops the \"\\\" in " + std::string(dropped) + ". Folders are parted by \"/\".");
+    if (tokens[i].IsFirst && word == "cd" && GoesToBackground(command, i))
+      doubts.push_back("\"cd\" with one \"&\" behind it changes the folder for nobody. \"&&\" goes on in it.");
+    if (tokens[i].IsFirst && IsOnlyForWindows(command, i))
+      doubts.push_back("\"" + word + "\" is a command of Windows; the shell of this machine doesn't know it so.");
+  }
+  return doubts;
+}
+
+}  // namespace Brantex::ShellCommand

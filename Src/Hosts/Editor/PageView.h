@@ -42,6 +42,7 @@ class TPageView : public QWidget, public IPageHost {
   QWidget* MakeWidget(TControl& control);
   QWidget* MakeNumber(TControl& control);
   QWidget* MakeCombo(TControl& control);
+  void LetWrite(TControl& control, QComboBox& list);
   QWidget* MakeMemo(TControl& control);
   QWidget* MakeEdit(TControl& control);
   QWidget* MakeTable(TControl& control);
@@ -57,7 +58,7 @@ class TPageView : public QWidget, public IPageHost {
   void AddContextMenu(TControl& control, QWidget& field);
   void Change(TControl& control, const TVariant& value);
   void Changed(const TControl& control);
-  void ShowRow(const TControl& control, TRow& row);
+  void ShowRow(TControl& control, TRow& row);
   void ShowTable(const TControl& control, QTableWidget& table);
 
   TPage& FPage;

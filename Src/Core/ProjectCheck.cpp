@@ -46,6 +46,7 @@ class TProjectCheck::TChecker {
       CheckLimit(FActions[FNext]);
       CheckUse(FActions[FNext]);
       CheckPersistence(FActions[FNext]);
+      CheckKey(FActions[FNext]);
       CheckFailures(FActions[FNext]);
       CheckPlace(FActions[FNext]);
       CheckPaths(FActions[FNext]);
@@ -110,6 +111,14 @@ class TProjectCheck::TChecker {
       if (item.StringPropertySubType == TMwStringPropertySubtype::stMwVariable && IsPlainName(item.Value.ToText()))
         CheckVariable(action, "as." + Text::Lower(item.Name), item.Value.ToText());
     }
+  }
+
+  // Expanding it would lock the files that were written with it.
+  void CheckKey(const PAction& action) {
+    const TProperty* key = action->ClassType().FindProperty("EncryptionKey");
+    const std::string text = key && key->IsPublished ? GetPropAsString(*action, *key) : std::string();
+    if (text.find('%') != text.rfind('%') || text.find("$(") != text.npos)
+      Warn("encryptionkey", action, "encryptionkey", "is used letter by letter: no variable in it is replaced");
   }
 
   // Only the project's own variables begin with the value that they had at the end of the last run.

@@ -213,7 +213,11 @@ bool TMwAction::DoExecute() {
       }
     }
     if (IsStopSignalled() || log.HasScriptFailed()) result = false;
-    if (!result && FSuppressStatusMessages && !log.GetErrors().empty()) FContext->SendMessage(*this, log.GetErrors(), TStatusTag::Error);
+    if (const std::string errors = log.GetErrors(); !result && FSuppressStatusMessages && !errors.empty()) {
+      FSuppressStatusMessages = false;  // why it failed is always said
+      TFinally restore([&] { FSuppressStatusMessages = true; });
+      FContext->SendMessage(*this, errors, TStatusTag::Error);
+    }
     if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped)
       SetActionStatus(TMwActionStatus::bsCompleted);
@@ -265,7 +269,7 @@ bool TMwAction::InternalExecute() {
 }
 
 bool TMwAction::AllowRetry() {
-  if (uint32_t(FRetryCount) >= FMaxRetryAttempts) return false;
+  if (FRetryCount >= int(FMaxRetryAttempts)) return false;  // a file may hold -1
   auto script = GetScriptToRun("OnRetry");
   if (!script) return true;
   script->GetParams().SetValue("Action", TVariant(shared_from_this()));

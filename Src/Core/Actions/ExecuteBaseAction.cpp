@@ -109,7 +109,7 @@ bool TMwExecuteAbstractAction::AddEnvironmentVariables(TMwProcess& process) {
   for (const std::string& line : *EnvironmentVariables) {
     std::string text;
     try {
-      text = WithoutLastBreaks(ExpandPieces(line));
+      text = WithoutLastBreaks(ExpandPieces(line)).Text;
     } catch (const std::exception& e) {
       LogError(std::string("Error expanding environment variables : ") + e.what());
       return false;

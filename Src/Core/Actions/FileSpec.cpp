@@ -1,6 +1,7 @@
 #include "Core/Actions/FileSpec.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Project/Writer.h"
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"
@@ -38,11 +39,11 @@ static TFileSpec SpecOf(const TExpandedText& text) {
 bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank) {
   TExpandedText text;
   if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
-  spec = SpecOf(text);
+  spec = SpecOf(WithoutLastBreaks(std::move(text)));
   return true;
 }
 
-TFileSpec ExpandSpec(TMwAction& action, const std::string& value) { return SpecOf(action.ExpandPieces(value)); }
+TFileSpec ExpandSpec(TMwAction& action, const std::string& value) { return SpecOf(WithoutLastBreaks(action.ExpandPieces(value))); }
 
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
                   const std::function<bool(const FileOps::TEntry& entry)>& process) {

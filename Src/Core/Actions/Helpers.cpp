@@ -2,6 +2,7 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
 
@@ -38,7 +39,7 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
   TExpandedText text = TExpandedText::Own(std::move(path));
   const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
-  path = isExpanded ? NativePath(text) : std::move(text.Text);
+  path = isExpanded ? NativePath(WithoutLastBreaks(std::move(text))) : std::move(text.Text);
   return isExpanded;
 }
 

@@ -29,7 +29,7 @@ std::string TArgument::GetAsLogString() const {
 }
 
 void TArgument::SetText(TExpandedText text) {
-  Name = FShownText = Text::Trim(WithoutLastBreaks(text));
+  Name = FShownText = Text::Trim(WithoutLastBreaks(text).Text);
   FText = std::make_shared<TExpandedText>(std::move(text));
 }
 

@@ -52,9 +52,16 @@ bool IsControlSign(std::string_view text, size_t at) {
   return (next == 'n' || next == 't' || next == 'r') && !std::isalnum(uint8_t(behind)) && behind != '_' && behind != '.';
 }
 
-std::string WithoutLastBreaks(const TExpandedText& text) {
-  std::string out;
-  for (const TPiece& piece : text.Pieces) out += piece.IsValue ? ValueOf(text.TextOf(piece), piece.Origin) : text.TextOf(piece);
+TExpandedText WithoutLastBreaks(TExpandedText text) {
+  const auto hasBreak = [&](const TPiece& piece) {
+    return piece.IsValue && ValueOf(text.TextOf(piece), piece.Origin).size() < piece.End - piece.Start;
+  };
+  if (std::ranges::none_of(text.Pieces, hasBreak)) return text;
+  TExpandedText out;
+  for (const TPiece& piece : text.Pieces) {
+    if (piece.IsValue) out.AddValue(TExpandedText::Value(std::string(ValueOf(text.TextOf(piece), piece.Origin)), piece.Origin));
+    else out.AddOwn(text.TextOf(piece));
+  }
   return out;
 }
 
@@ -82,9 +89,8 @@ std::vector<std::string> SplitArguments(const TExpandedText& text) {
   if (std::ranges::none_of(text.Pieces, IsForeign)) return split([](size_t, std::string_view value) { return std::string(value); });
 
   std::vector<bool> isOne;  // of the foreign pieces: whether nothing parts it
-  for (const std::string& argument : split([&](size_t i, std::string_view value) {
-         return std::string(IsForeign(text.Pieces[i]) ? kPair : value);
-       })) {
+  for (const std::string& argument :
+       split([&](size_t i, std::string_view value) { return std::string(IsForeign(text.Pieces[i]) ? kPair : value); })) {
     for (size_t at = argument.find(kMark); at != argument.npos; at = argument.find(kMark, at + 1))
       isOne.push_back(argument.compare(at, kPair.size(), kPair) == 0);
   }
@@ -133,7 +139,8 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, bool isWhol
   if (place == InComment) return;
   // A carriage return would belong to the last word.
   std::string text = origin == TOrigin::FileName ? std::string(value) : Text::Replace(value, "\r\n", "\n");
-  const bool keepsBreaks = origin == TOrigin::FileName || place == InHereText || place == InRawHereText || (isWhole && FShell.BeginsWord() && FShell.Words().front() == "printf");
+  const bool keepsBreaks = origin == TOrigin::FileName || place == InHereText || place == InRawHereText ||
+                           (isWhole && FShell.BeginsWord() && FShell.Words().front() == "printf");
   if (!keepsBreaks) text = WithoutLastBreaks(text);
   if (place == Bare && origin != TOrigin::FileName) return FShell.Add(text);
   if (place == InRawHereText) {
@@ -141,7 +148,8 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, bool isWhol
       throw Exception("A text from outside has a line that would end the here-document in which it stands.");
     return FShell.Add(text);
   }
-  static const std::unordered_set<std::string_view> shells{"ash", "bash", "busybox", "dash", "eval", "ksh", "sh", "ssh", "su", "watch", "zsh"};
+  static const std::unordered_set<std::string_view> shells{"ash", "bash", "busybox", "dash",  "eval", "ksh",
+                                                           "sh",  "ssh",  "su",      "watch", "zsh"};
   FIsReadAgain |= FShell.InnerQuote() && std::ranges::any_of(FShell.Words(), [](std::string_view word) { return shells.contains(word); });
   const bool isRead = place == InDouble || place == InHereText;
   FHasLetters |= isRead && origin == TOrigin::Outside && text.find_first_of("$`") != text.npos;

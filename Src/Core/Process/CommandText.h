@@ -11,7 +11,7 @@
 namespace Brantex {
 
 std::vector<std::string> SplitArguments(const TExpandedText& text);  // for a program
-std::string WithoutLastBreaks(const TExpandedText& text);             // for people, and where the text is a name
+TExpandedText WithoutLastBreaks(TExpandedText text);                 // of its values: for people, and where the text is a name
 // Whether the "\" begins one of \n, \t and \r, which stand for themselves unless a name goes on behind them.
 bool IsControlSign(std::string_view text, size_t at);
 
@@ -22,7 +22,7 @@ class TShellCommand {
   void Add(std::string_view text) { FShell.Add(text); }
   const TShellText& GetText() const { return FShell; }
   const std::vector<std::string>& GetEnvironment() const { return FEnvironment; }  // NAME=value
-  bool HasLetters() const { return FHasLetters; }  // a text from outside has signs that the shell would have read in the project's own
+  bool HasLetters() const { return FHasLetters; }    // a text from outside has signs that the shell would have read in the project's own
   bool IsReadAgain() const { return FIsReadAgain; }  // another shell gets a text from outside as part of a command: ssh host "rm '%FILE%'"
 
  private:

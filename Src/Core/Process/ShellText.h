@@ -29,7 +29,7 @@ class TShellText {
     return FFrames.back().InnerQuote;
   }                                             // quotes that stand open within the present ones, for the program that gets the text
   bool IsEndWord(std::string_view line) const;  // whether such a line ends the present here-document
-  bool BeginsWord() const;  // whether nothing but an opening quote stands before the next piece
+  bool BeginsWord() const;                      // whether nothing but an opening quote stands before the next piece
   std::vector<std::string_view> Words() const;  // of the command that stands open here, its program first
   const std::string& Text() const { return FText; }
   const std::vector<TToken>& Tokens() const { return FTokens; }  // in the order of their starts

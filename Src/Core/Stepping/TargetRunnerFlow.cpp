@@ -125,7 +125,7 @@ PAction TTargetRunner::HandleAction_RaiseException(bool isFatal) {
   if (TMwExceptionFrame* frame = isFatal ? nullptr : TopFrame()) {
     const PAction& tryAction = frame->GetTryAction();
     // Only the protected block is tried again: when the Finally fails, the block has long succeeded.
-    if (frame->GetCurrentBlock() == TMwExceptionBlockType::ebTry && frame->Retries < tryAction->GetMaxRetryAttempts()) {
+    if (frame->GetCurrentBlock() == TMwExceptionBlockType::ebTry && int(frame->Retries) < int(tryAction->GetMaxRetryAttempts())) {
       tryAction->ResetChildrenAtRuntime(false);
       tryAction->SetRetryCount(int(++frame->Retries));
       return FRetriedTry = tryAction;

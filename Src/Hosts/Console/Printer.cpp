@@ -14,7 +14,9 @@ constexpr size_t kMostHeld = 1000, kLongestOut = 16384, kOutputShown = 20;
 
 // Not as part of another word or of an option such as -Werror.
 bool HasWord(const std::string& line, std::string_view word) {
-  const auto isLetter = [&](size_t at) { return at < line.size() && (std::isalnum(uint8_t(line[at])) || line[at] == '_' || line[at] == '-'); };
+  const auto isLetter = [&](size_t at) {
+    return at < line.size() && (std::isalnum(uint8_t(line[at])) || line[at] == '_' || line[at] == '-');
+  };
   for (size_t at = Text::Find(line, word); at != line.npos; at = Text::Find(line, word, at + 1)) {
     const size_t start = line.find_last_of(" \t", at) + 1;
     if (line[start] != '-' && (at == 0 || !isLetter(at - 1)) && !isLetter(at + word.size())) return true;
@@ -50,7 +52,9 @@ std::string InOneLine(const std::string& text) {
 std::string MostTelling(const std::vector<std::string>& lines) {
   std::string last;
   for (const std::string& line : lines) {
-    if (HasWord(line, "error") || HasWord(line, "fatal")) return std::string(Text::Trim(line));
+    const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
+    if (!isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos))
+      return std::string(Text::Trim(line));
     if (!Text::IsBlank(line) && !line.starts_with("Program returned code")) last = Text::Trim(line);  // which we say ourselves
   }
   return last;

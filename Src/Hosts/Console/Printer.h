@@ -12,7 +12,7 @@ namespace Brantex {
 
 std::string InOneLine(const std::string& message);
 
-// The line that says best why a program failed: the first one with the word "error" or "fatal", else the last one.
+// The line that says best why a program failed: the first one with the word "error", "fatal" or FAIL, else the last one.
 std::string MostTelling(const std::vector<std::string>& lines);
 
 // Shows a run on the screen while it goes: each action as it starts, indented by its depth, with its messages below it. A quiet run shows only the

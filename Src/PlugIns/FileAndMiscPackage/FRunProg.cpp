@@ -59,7 +59,7 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return WithoutLastBreaks(ExpandPieces(StartInDir)); }
+std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return WithoutLastBreaks(ExpandPieces(StartInDir)).Text; }
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
@@ -152,7 +152,7 @@ const TClass& TCustomRunProgramAction::Class() {
 std::string TRunProgramAction::GetExecutable() {
   TExpandedText program;
   if (!TryExpandPieces("Program Name", ProgramName, program, true)) return {};
-  return WithoutExpressions(StripQuotes(WithoutLastBreaks(program)));
+  return WithoutExpressions(StripQuotes(WithoutLastBreaks(std::move(program)).Text));
 }
 
 bool TRunProgramAction::Validate(TMwActionValidationError& error) {
@@ -228,7 +228,7 @@ static std::string InSingleQuotes(const std::string& text) { return "'" + Text::
 TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TExpandedText command = TCustomRunProgramAction::GetCommandLineParams();
   const std::string folder = GetStartingDir({});
-  if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command))), folder); !file.empty()) {
+  if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command).Text)), folder); !file.empty()) {
     std::string text;
     const std::vector<std::string> interpreter = InterpreterOf(file);
     if (access(file.c_str(), X_OK) != 0) {

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/FileChecksumActions.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/Path.h"
@@ -25,7 +26,7 @@ bool TFileChecksumAction::Execute() {
   }
   if ((FailIfDiffToFile && !CompareFile(checksum)) || (FailIfDiffToValue && !CompareValue(checksum))) return false;
   if ((!FailIfDiffToFile && !CompareToFile.empty()) || (!FailIfDiffToValue && !CompareToValue.empty())) {
-    LogWarning("The " + Kind() + " isn't compared: that needs Fail if Different, too");
+    ActionLog().WarnOnce("uncompared", "The " + Kind() + " isn't compared: that needs Fail if Different, too");
   }
   LogSuccess("Success");
   return true;

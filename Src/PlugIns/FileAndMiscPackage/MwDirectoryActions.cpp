@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwDirectoryActions.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Place.h"
@@ -25,7 +26,7 @@ const TClass& TFileOrDirectoryAction::Class() {
 bool TCreateDirectoryAction::Execute() {
   std::string folder;
   try {
-    folder = TPathUtils::Native(ExpandExpression(FileOrDirectory, true));
+    folder = NativePath(WithoutLastBreaks(ExpandPieces(FileOrDirectory)));
     if (Text::IsBlank(folder)) return FailWith(*this, {"The name of the directory is empty: " + FileOrDirectory});
     if (FileOps::IsFolder(folder)) {
       LogSuccess("Directory already exists: " + folder);
@@ -69,7 +70,7 @@ const TClass& TCreateDirectoryAction::Class() {
 bool TDeleteDirectoryAction::Execute() {
   std::string folder;
   try {
-    folder = TPathUtils::Native(ExpandExpression(FileOrDirectory, true));
+    folder = NativePath(WithoutLastBreaks(ExpandPieces(FileOrDirectory)));
     if (!FileOps::IsFolder(folder)) {
       WarnOfLetters(*this, folder);
       LogSuccess("Delete directory not necessary because directory does not exist: " + folder);

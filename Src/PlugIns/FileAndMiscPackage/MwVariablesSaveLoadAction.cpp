@@ -2,8 +2,10 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/DateTimeFormats.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/IniFile.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/Variables/Secrets.h"
@@ -13,6 +15,19 @@ namespace {
 
 // Stands before a password that was encrypted without a key of the user's. All projects read it; without the mark a password is plain.
 constexpr const char* kEncrypted = "encrypted:";
+
+// What stands around the value in a text that the format has made: "5" of "5 pieces" by "%d pieces".
+std::string WithoutFormat(const std::string& format, const std::string& text) {
+  static const TRegularExpression place(R"(^([^%]*)%[-+ 0#]*\d*(?:\.\d+)?[a-zA-Z]([^%]*)$)");
+  const TMatch match = place.Match(format);
+  if (!match.Success()) return text;
+  const std::string before = match.GroupValue(1), after = match.GroupValue(2);
+  const bool isFormatted = text.size() >= before.size() + after.size() && text.starts_with(before) && text.ends_with(after);
+  return isFormatted ? text.substr(before.size(), text.size() - before.size() - after.size()) : text;
+}
+
+// Formats for writing have "mm" for months, and for minutes too behind hours.
+std::string ForReading(const std::string& format) { return Text::Replace(Text::Replace(Text::Lower(format), "hh:mm", "hh:nn"), "m", "M"); }
 
 }  // namespace
 
@@ -28,6 +43,8 @@ void TMwVariablesSaveLoadAction::SetCookie(const std::string& value) {
 }
 
 bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& section) {
+  if (EncryptionKey.find('%') != EncryptionKey.rfind('%') || EncryptionKey.find("$(") != EncryptionKey.npos)
+    ActionLog().WarnOnce("key", "The encryption key is used letter by letter: no variable in it is replaced");
   return TryExpandPath(*this, "IniFile", INIFile, path) && TryExpandExpression("SectionName", SectionName, section, true);
 }
 
@@ -222,28 +239,60 @@ bool TMwVariablesLoadAction::HandleMissing(const std::string& name, const std::s
 bool TMwVariablesLoadAction::Assign(const std::string& name, const std::string& type, const std::string& entry) {
   TVariant value;
   if (Text::Same(type, "string")) {
-    value = ReadText(name, entry);
+    value = AsValueOf(*GetVariableNameSpace()->ResolveVariable(name), ReadText(name, entry));
   } else if (Text::Same(type, "boolean")) {
-    const auto current = TryStrToBool(GetVariableValue(name).ToText());
-    value = TryStrToSwitch(entry).value_or(current.value_or(false));
+    auto flag = TryStrToSwitch(entry);
+    if (!flag) flag = TryStrToSwitch(ReadText(name, entry));
+    if (!flag) return KeepValue(name, type);
+    value = *flag;
   } else if (Text::Same(type, "integer")) {
-    const auto current = TryStrToInt(GetVariableValue(name).ToText());
-    value = TVariant(TryStrToInt(entry).value_or(current.value_or(0))).ToInt();
+    auto number = TryStrToInt(entry);
+    if (!number)
+      number = TryStrToInt(WithoutFormat(GetVariableNameSpace()->ResolveVariable(name)->GetFormatString(), ReadText(name, entry)));
+    if (!number) return KeepValue(name, type);
+    value = TVariant(*number).ToInt();
   } else {
     return FailWith(*this, {"Invalid value for variable type: " + type});
   }
   SetVariable(name, value);
   std::string shown = ValueForLog(name, value);
   if (value.IsText()) shown = Quoted(shown);
-  const bool isSecret = value.IsText() && !EncryptionKey.empty();
+  const bool isSecret = Text::Same(type, "string") && !EncryptionKey.empty();
   LogInfo("Set " + Text::Lower(type) + " variable " + Quoted(name) + (isSecret ? "" : " to: " + shown));
   return true;
 }
 
+bool TMwVariablesLoadAction::KeepValue(const std::string& name, const std::string& type) {
+  if (!EncryptionKey.empty()) throw Exception("is no " + Text::Lower(type) + " with this key");
+  LogWarning("What the file has for " + Quoted(name) + " is no " + Text::Lower(type) + ": the variable keeps its value");
+  return true;
+}
+
+// The file has the value as the variable shows it.
+TVariant TMwVariablesLoadAction::AsValueOf(IVariable& variable, const std::string& text) {
+  const std::string format = variable.GetFormatString();
+  if (variable.GetVariableType() != TVariableType::btDateTime) return WithoutFormat(format, text);
+  if (const auto date = format.empty() ? std::nullopt : TDateTimeUtils::TryStrToDateExact(text, ForReading(format), 50)) return *date;
+  static const TRegularExpression twoNumbers(R"(^\s*(\d{1,2})[/.-](\d{1,2})[/.-]\d)");
+  const TMatch match = twoNumbers.Match(text);
+  const auto number = [&](size_t group) { return TryStrToInt(match.GroupValue(group)).value_or(13); };
+  if (match.Success() && number(1) <= 12 && number(2) <= 12 && number(1) != number(2)) {
+    ActionLog().WarnOnce(variable.GetName(), Quoted(variable.GetName()) + ": " + text +
+                                                 " is read with the month first. A format such as yyyy-mm-dd makes dates certain");
+  }
+  return text;
+}
+
 std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std::string& entry) {
-  if (!EncryptionKey.empty()) return DecryptStringWithKey(entry, EncryptionKey);
-  const bool isEncrypted = GetVariableType(name) == TVariableType::btPassword && entry.starts_with(kEncrypted);
-  return isEncrypted ? TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted))) : FromIniEntry(entry);
+  const TVariableType type = GetVariableType(name);
+  const bool isPassword = type == TVariableType::btPassword;
+  if (!EncryptionKey.empty() && (isPassword || type == TVariableType::btVariant || type == TVariableType::btString)) {
+    const std::string text = DecryptStringWithKey(entry, EncryptionKey);
+    if (!IsPlainText(text)) throw Exception("can't be decrypted with this key");
+    return text;
+  }
+  if (!isPassword || !entry.starts_with(kEncrypted)) return FromIniEntry(entry);
+  return TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted)));
 }
 
 // clang-format off

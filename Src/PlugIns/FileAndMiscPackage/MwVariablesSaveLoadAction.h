@@ -57,7 +57,9 @@ class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
   bool Load(const TBrantexIniFile::TSection& entries, int index);
   bool HandleMissing(const std::string& name, const std::string& type);
   bool Assign(const std::string& name, const std::string& type, const std::string& entry);
-  std::string ReadText(const std::string& name, const std::string& entry);
+  bool KeepValue(const std::string& name, const std::string& type);
+  TVariant AsValueOf(IVariable& variable, const std::string& text);
+  std::string ReadText(const std::string& name, const std::string& entry);  // raises with a wrong key
 
   TIniText::TValues FCreated;  // what the file didn't have
 };

@@ -174,6 +174,29 @@ TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
   EXPECT_EQ(loaded("cryptolevel = 1"), "BuildServer1");
 }
 
+TEST_F(TTemplatesTest, ValuesComeBackWhateverTheirFormatAndTheKey) {
+  const std::string variables =
+      "variable name=D variabletype=btDateTime formatstring=dd/mm/yyyy\nvariable name=N variabletype=btInteger formatstring=\"%d pieces\"\n"
+      "variable name=S variabletype=btString formatstring=<%s>\nvariable name=V\nvariable name=F\n";
+  const std::string names = " variables=\"D\\nN\\nS\\nV\\nF\" inifile=v.ini ";
+  for (const std::string key : {"", "encryptionkey=k1"}) {
+    EXPECT_THAT(
+        Run(variables +
+            "action.variable.set variablename=D newvalue=\"2024-12-01\" forcetype=ftDateTime\naction.variable.set variablename=N newvalue=5\n"
+            "action.variable.set variablename=S newvalue=x\naction.variable.set variablename=V newvalue=7\n"
+            "action.variable.set variablename=F newvalue=true\ntmwvariablessaveaction" +
+            names + key),
+        EndsWith("successfully saved\nok"));
+    const std::string load = "tmwvariablesloadaction variabletypes=\"String\\nInteger\\nString\\nInteger\\nBoolean\"" + names;
+    EXPECT_THAT(Run(variables + load + key), EndsWith("successfully loaded\nok"));
+    const auto raw = [&](const char* name) { return Instance->GetProject()->GetVariables()->GetVariable(name)->GetAsVariant(); };
+    EXPECT_EQ(DateToStr(raw("D").ToDateTime()), "2024-12-01");
+    EXPECT_EQ(raw("N").ToText() + raw("S").ToText() + raw("V").ToText() + raw("F").ToText(), "5x7True") << key;
+    if (key.empty()) continue;
+    EXPECT_THAT(Run(variables + load + "encryptionkey=other"), EndsWith("failed"));
+  }
+}
+
 TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   const std::string load = "tmwvariablesloadaction inifile=a.ini variables=X ";
   EXPECT_EQ(Log(load + "variabletypes=String"), "! File a.ini does not exist.\nfailed");

@@ -3,6 +3,7 @@
 #include <climits>
 #include <cstring>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Libraries/HttpClient/Response.h"
 #include "Core/Libraries/HttpClient/Utils.h"
@@ -156,7 +157,7 @@ bool TMwInetHTTPGetAction::ReadTarget() {
     const std::string text =
         "Nothing is saved without downloadto = " + std::string(DownloadToFile.empty() ? "dSaveToMwVariable" : "dSaveToFile");
     if (!HasDownloadTo) return FailWith(*this, {text});
-    LogWarning(text);
+    ActionLog().WarnOnce("unsaved", text);
   }
   if (!TryExpandExpression("SaveFileNameToVariable", SaveFileNameToVariable, FNameVariable, false)) {
     return FailWith(*this, {"Error expanding SaveFileNameToVariable Filename"});
@@ -243,7 +244,8 @@ void TMwInetHTTPGetAction::ResolveFileName(THttpSession& session, THttpCall call
   for (const auto& [source, value] : sources) {
     if (!name.empty()) break;
     LogInfo(source + value);
-    name = FileNameOnly(value);  // the server must not choose the folder
+    name =
+        value == DocumentOf(call.Url) ? FileNameOnly(value) : FileNameFromServer(value);  // the project's own address may mean .gitignore
   }
   if (name.empty()) throw EFailAction("Unable to determine server set file name.");
   LogInfo("Server FileName resolved to : " + name);

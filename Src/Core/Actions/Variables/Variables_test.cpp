@@ -38,6 +38,7 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
       {"smAddQuotes", "'a b'", "'a b'"},
       {"smStripQuotes", "''", "''"},
       {"smIncrement", "7", "8"},
+      {"smIncrement", "", "1"},  // the variable itself, which has no value yet
       {"smIncrement", "2147483647", "2147483648"},
       {"smDeincrement", "-653268", "-653268"},
       {"smLowerCase", "ÄB", "äb"},

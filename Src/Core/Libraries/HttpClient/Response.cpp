@@ -70,7 +70,7 @@ std::string THttpResponse::GetFileName() const {
 std::string THttpResponse::GetResponse() const { return GetIsStringResponse() ? Text::Repair(FContent) : ""; }
 
 void THttpResponse::SaveTo(const std::string& folder, const std::string& fileName) const {
-  std::string name = !fileName.empty() || !FContentDisposition ? fileName : FileNameOnly(FContentDisposition->GetFileName());
+  std::string name = !fileName.empty() || !FContentDisposition ? fileName : FileNameFromServer(FContentDisposition->GetFileName());
   if (name.empty()) throw EArgumentException("Filename parameter is empty and content-disposition header did not provide a filename");
   std::filesystem::path directory = TPathUtils::Native(folder);
   ForceDirectories(directory);

@@ -27,6 +27,7 @@ TEST(HttpResponse, AServersFileNameStaysInTheFolder) {
       {"attachment; size=3 ;FileName=\"my \"\"new\"\"; report.pdf\"", "my \"new\"; report.pdf"},
       {"attachment; filename=\"../../etc/passwd\"", "passwd"},
       {"attachment; filename=C:\\dir\\a.txt", "a.txt"},
+      {"attachment; filename=.bashrc", "bashrc"},
       {"attachment; filename=/tmp/..", ""},
       {"attachment; filename=dir/", ""},
       {"inline", ""},

@@ -112,4 +112,9 @@ std::string FileNameOnly(std::string_view name) {
   return name == "." || name == ".." || name.find('\0') != name.npos ? "" : std::string(name);
 }
 
+std::string FileNameFromServer(std::string_view name) {
+  const std::string plain = FileNameOnly(name);
+  return plain.substr(std::min(plain.find_first_not_of('.'), plain.size()));
+}
+
 }  // namespace Brantex

@@ -23,5 +23,6 @@ std::string UrlDecode(std::string_view value);  // what is no valid escape stays
 
 // The last element of a file name that somebody else chose, so that it can't lead out of a folder; empty when none is left.
 std::string FileNameOnly(std::string_view name);
+std::string FileNameFromServer(std::string_view name);  // which chooses no folder, and makes no hidden file such as .bashrc
 
 }  // namespace Brantex

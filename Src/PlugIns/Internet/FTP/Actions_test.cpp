@@ -465,7 +465,10 @@ TEST_F(TFTPActionsTest, AMirrorByDatesMissesNoChange) {
     std::filesystem::create_directory("loc");
     for (const char* text : {"1", "2"}) {
       WriteAll(operation == up ? "loc/a" : "server/a", text);
-      EXPECT_THAT(RunWith(mirror + operation), EndsWith("ok"));
+      const std::string log = RunWith(mirror + operation);
+      EXPECT_THAT(log, EndsWith("ok"));
+      const bool isTold = log.find("? Server does not support the extensions MFMT or MDTM") != log.npos;
+      EXPECT_EQ(isTold, operation == up && options == onlyMinutes);
       EXPECT_EQ(ReadAll(operation == up ? "server/a" : "loc/a"), text) << operation << " " << Text::Join(options, " ");
     }
   }

@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/FTP/ConnectAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
@@ -81,7 +82,7 @@ bool TFTPConnectionAction::ConfigureTls(TFtpSettings& settings) {
 bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
   if (!UseProxy) return true;
   if (!ProxyChoice) return FailWith(*this, {kNeedsProxyType});
-  if (ProxyChoice == TIdFtpProxyType::fpcmNone) LogWarning("The proxy server isn't used: proxytype is fpcmNone");
+  if (ProxyChoice == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(*ProxyChoice);
   settings.ProxyPort = ProxyPort;
   return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/FileInfo.h"
@@ -117,8 +118,9 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   run.HasRemoteDir = RemoteDirSwitch.value_or(!RemoteDir.empty());
   run.HasFileSpec = FileSpecSwitch.value_or(!FileSpec.empty());
   run.DeletesOrphans = DeleteOrphans && run.HasRemoteDir == SpecifyRemoteDir() && run.HasFileSpec == UseFileSpec();
-  for (const std::string& text : MissingSwitches()) LogWarning(text);
-  if (CheckFileDate && !MirrorDateTime) LogWarning("checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
+  for (const std::string& text : MissingSwitches()) ActionLog().WarnOnce(text, text);
+  if (CheckFileDate && !MirrorDateTime)
+    ActionLog().WarnOnce("dates", "checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
   if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
   if (run.HasRemoteDir) client.ChangeFolder(folder);
   run.RemoteRoot = run.Connection.GetRemoteDir();
@@ -315,7 +317,7 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
   TFtpClient& client = run.Connection.Client();
   run.SetsDates = MirrorDateTime && client.CanSetModifiedTime();
   if (MirrorDateTime && !run.SetsDates && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
-    LogWarning("Server does not support the extensions MFMT or MDTM so server file date and times will not be updated.");
+    ActionLog().WarnOnce("MFMT", "Server does not support the extensions MFMT or MDTM so server file date and times will not be updated.");
   }
   if (SkipSkewCheck) return LogInfo("Skipped Calculation of Server Time Skew");
   LogInfo("Calculating Server Time Skew...");

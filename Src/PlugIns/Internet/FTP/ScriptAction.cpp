@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/FTP/ScriptAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/FileOps.h"
@@ -82,7 +83,7 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
   if (settings.Host.empty()) return FailWith(*this, {"Host is empty"});
   if (!TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false)) return false;
   if (!UseProxy) return true;
-  if (ProxyType == TIdFtpProxyType::fpcmNone) LogWarning("The proxy server isn't used: proxytype is fpcmNone");
+  if (ProxyType == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(ProxyType);
   settings.ProxyPort = ProxyPort;
   return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&

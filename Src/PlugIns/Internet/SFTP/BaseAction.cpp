@@ -4,6 +4,7 @@ namespace Brantex {
 
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {
   connection->EndIdling();
+  connection->BeginRun(GetActionContext()->GetStepper());
   connection->OnSendMessage = [this](const std::string& text, TStatusTag tag) { SendMessage(text, tag); };
   TFinally leave([&] {
     connection->OnSendMessage = nullptr;

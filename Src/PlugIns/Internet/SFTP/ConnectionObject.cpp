@@ -80,6 +80,12 @@ void TSFTPConnectionObject::SetEnableLegacyKeyExchangeAlgorithms(bool value) {
 
 // ---- Connecting ------------------------------------------------------------------------------------------------------------------------
 
+void TSFTPConnectionObject::BeginRun(const std::shared_ptr<void>& run) {
+  if (FRun.lock() == run) return;
+  FRun = run;
+  FHalves.clear();
+}
+
 void TSFTPConnectionObject::Connect() {
   Disconnect();
   try {
@@ -190,6 +196,12 @@ void TSFTPConnectionObject::Send(const std::string& source, const std::string& p
   try {
     Client().Upload(source, path, how);
     FHalves.erase(path);
+  } catch (const ESftpError& e) {
+    if (!how.HasBegun) throw;
+    const bool isFull = e.Status == TSftpStatus::Failure && IsFull(ExtractRemoteDirectory(path));  // as long as the half lies there
+    FHalves[path] = how.Sent, RemoveHalf(path);
+    if (isFull) throw ESftpError("There is no space left on the server", e.Status);
+    throw;
   } catch (const std::exception&) {
     if (how.HasBegun) FHalves[path] = how.Sent, RemoveHalf(path);
     throw;
@@ -275,7 +287,7 @@ TSFTPConnectionObject::TTransferred TSFTPConnectionObject::UploadFile(const std:
 // A file that is being written has a name of its own beside the old one. Some servers or folders take no such name, or can't rename.
 void TSFTPConnectionObject::Replace(const std::string& source, const std::string& path, TSftpAttributes old) {
   std::string real = path;
-  const auto folderOf = [](const std::string& file) { return file.substr(0, file.find_last_of('/') + 1); };
+  const auto folderOf = [](const std::string& file) { return file.substr(0, file.find_last_of("/\\") + 1); };
   try {
     for (int links = 0; old.Type == TSftpFileType::SymLink && links < 20; ++links) {
       const std::string target = Client().ReadLink(real);
@@ -289,12 +301,12 @@ void TSFTPConnectionObject::Replace(const std::string& source, const std::string
     Send(source, path, how);
   };
   if (old.Type != TSftpFileType::File) return sendDirectly();
-  const std::string folder = folderOf(real), temporary = folder + ".corvane-" + real.substr(folder.size()) + ".tmp";
+  const std::string temporary = UnfinishedRemoteName(real);
   TSftpClient::TUpload how{.Overwrite = true, .Permissions = old.Permissions.value_or(0644) & 0777, .IsExact = old.Permissions.has_value()};
   try {
     Send(source, temporary, how);
   } catch (const ESftpError&) {
-    if (how.HasBegun || IsFull(folder)) throw;
+    if (how.HasBegun || IsFull(ExtractRemoteDirectory(real))) throw;
     return sendDirectly();
   }
   try {

@@ -58,6 +58,7 @@ class TSFTPConnectionObject : public INamedConnection {
   const std::vector<std::string>& KeyExchanges() const { return FKeyExchanges; }
   std::function<void(const std::string& text, TStatusTag tag)> OnSendMessage;
 
+  void BeginRun(const std::shared_ptr<void>& run);  // that uses the connection: what an earlier one has left may be somebody's file by now
   void Connect();
   void Disconnect();
   // Between two operations a thread of its own answers the server.
@@ -133,6 +134,7 @@ class TSFTPConnectionObject : public INamedConnection {
   TEvent FStop{TEvent::ManualReset};
   std::unique_ptr<TSshSession> FSession;  // since the first connection
   std::optional<TSftpClient> FClient;
+  std::weak_ptr<void> FRun;
   std::map<std::string, uint64_t> FHalves;  // files that a lost connection has left, with what can have come of them
   std::jthread FIdling;                     // uses the others, so it goes first
 };

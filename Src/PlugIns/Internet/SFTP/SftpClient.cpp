@@ -117,6 +117,11 @@ void WriteAt(const TFileReplacement& to, std::string_view bytes, uint64_t offset
 
 }  // namespace
 
+std::string UnfinishedRemoteName(const std::string& path, const std::string& kind) {
+  const size_t name = path.find_last_of("/\\") + 1;
+  return path.substr(0, name) + ".corvane-" + kind + path.substr(name) + ".tmp";
+}
+
 // A file or folder that the server holds open for us.
 class TSftpClient::THandle {
  public:
@@ -379,8 +384,7 @@ void TSftpClient::Rename(const std::string& oldPath, const std::string& newPath,
 // The old file makes room, and comes back when the new one can't take its place.
 void TSftpClient::RenameAside(const std::string& oldPath, const std::string& newPath) {
   const auto rename = [&](const std::string& from, const std::string& to) { Demand(kRename, TWireWriter().Bytes(from).Bytes(to).Get()); };
-  const size_t name = newPath.find_last_of('/') + 1;
-  const std::string aside = newPath.substr(0, name) + ".corvane-old-" + newPath.substr(name) + ".tmp";
+  const std::string aside = UnfinishedRemoteName(newPath, "old-");
   LStat(oldPath);
   rename(newPath, aside);
   try {
@@ -462,19 +466,38 @@ TSftpClient::THandle TSftpClient::Open(const std::string& path, TOpen how, std::
 
 void TSftpClient::CopyFile(const std::string& source, const std::string& destination, bool overwrite) {
   if (HasExtension("copy-file")) {
-    return DemandNew(kExtended, TWireWriter().Bytes("copy-file").Bytes(source).Bytes(destination).Byte(overwrite).Get(), destination);
+    const std::string fields = TWireWriter().Bytes("copy-file").Bytes(source).Bytes(destination).Byte(overwrite).Get();
+    return overwrite ? Demand(kExtended, fields) : DemandNew(kExtended, fields, destination);
   }
   if (!HasExtension("copy-data")) throw ESftpError("The server does not copy files", TSftpStatus::Unsupported);
-  const THandle from = Open(source, TOpen::Read);
-  // Opened for writing it would lose what is to be copied.
-  if (overwrite && Exists(destination) && RealPath(source) == RealPath(destination))
-    throw ESftpError("The file can't be copied onto itself", TSftpStatus::Failure);
-  if (!overwrite && Exists(destination)) throw ESftpError("File already exists", TSftpStatus::FileAlreadyExists);
-  THandle to = Open(destination, overwrite ? TOpen::Replace : TOpen::Create);
-  constexpr uint64_t kToTheEnd = 0;
-  Demand(kExtended, TWireWriter().Bytes("copy-data").Bytes(from.Name()).UInt64(0).UInt64(kToTheEnd).Bytes(to.Name()).UInt64(0).Get());
-  TPacket closed = Await(to.Close());
-  CheckDone(closed);
+  const auto old = Find(destination);
+  if (old && !overwrite) throw ESftpError("File already exists", TSftpStatus::FileAlreadyExists);
+  if (old && RealPath(source) == RealPath(destination)) throw ESftpError("The file can't be copied onto itself", TSftpStatus::Failure);
+  const bool isReplaced = old && old->Type == TSftpFileType::File;
+  const auto permissions = (isReplaced ? *old : Stat(source)).Permissions;
+  bool hasBegun = false;
+  const auto copyTo = [&](const std::string& path) {
+    const THandle from = Open(source, TOpen::Read);
+    THandle to = Open(path, overwrite ? TOpen::Replace : TOpen::Create, permissions ? std::optional(*permissions & 0777) : std::nullopt);
+    hasBegun = true;
+    if (isReplaced && permissions) {
+      Send(kFSetStat, TWireWriter().Bytes(to.Name()).Raw(NewAttributes(TSftpFileType::File, *permissions & 0777)).Get());
+    }
+    constexpr uint64_t kToTheEnd = 0;
+    Demand(kExtended, TWireWriter().Bytes("copy-data").Bytes(from.Name()).UInt64(0).UInt64(kToTheEnd).Bytes(to.Name()).UInt64(0).Get());
+    TPacket closed = Await(to.Close());
+    CheckDone(closed);
+  };
+  if (!isReplaced) return copyTo(destination);
+  const std::string temporary = UnfinishedRemoteName(destination);
+  try {
+    copyTo(temporary);
+    Rename(temporary, destination, true);
+  } catch (const ESftpError&) {
+    if (!hasBegun) return copyTo(destination);  // the folder takes no new file
+    RemoveFile(temporary);
+    throw;
+  }
 }
 
 void TSftpClient::Conclude(const std::function<void()>& work) { FSession.Conclude(work); }

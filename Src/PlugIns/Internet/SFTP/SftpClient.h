@@ -51,6 +51,9 @@ struct TAvailableSpace {
   int64_t BytesOnDevice = 0, UnusedBytesOnDevice = 0, BytesAvailableToUser = 0, UnusedBytesAvailableToUser = 0, BytesPerAllocationUnit = 0;
 };
 
+// Beside a file of the server: what takes its place when it is whole. IsUnfinishedFile knows such names.
+std::string UnfinishedRemoteName(const std::string& path, const std::string& kind = {});
+
 // The file requests of SFTP, versions 3 to 6, over a session that is logged in. Requests that a server refuses raise ESftpError; one that
 // fails because a name is taken always has the status FileAlreadyExists. After any exception but one of a lost connection the next request
 // may follow.

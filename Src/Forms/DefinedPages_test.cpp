@@ -18,6 +18,7 @@ constexpr const char* kPackage = R"(<mwactionpackage name="Deploy">
     <properties>
       <property name="Server" type="string"><description><![CDATA[Where it goes]]></description></property>
       <property name="Port" type="integer"/><property name="Secure" type="boolean"/><property name="Files" type="strings"/>
+      <property name="When" type="datetime"/>
     </properties>
     <propertypages>
       <propertypage name="Target">
@@ -86,7 +87,7 @@ struct TDefinedPagesTest : testing::Test {
 
 TEST_F(TDefinedPagesTest, ArePartsOfPackages) {
   Use("{DEPLOY}");
-  EXPECT_EQ(Names(), "Target;Time limit;Runtime;Scripts;") << "no page whose layout is another's";
+  EXPECT_EQ(Names(), "Target;More;Time limit;Runtime;Scripts;") << "no page whose layout is another's";
   TPropertyPage& page = (*Pages)[0];
   EXPECT_EQ(page.Validate().Text, "Which server?");
   page.Change(page.Find("Server"), "a");
@@ -100,6 +101,13 @@ TEST_F(TDefinedPagesTest, ArePartsOfPackages) {
   page.Change(page.Find("cboZone"), "live");
   page.WriteActionData(*Action);
   EXPECT_EQ(Values().ValueAsString("Server"), "live.example");
+
+  TPropertyPage& more = (*Pages)[1];
+  EXPECT_EQ(more.Controls().size(), 2u) << "what the package's page leaves out";
+  more.Change(more.Find("When"), TDateTime{46000});
+  more.Change(more.Find("WhenTime"), TDateTime{0.5});
+  more.WriteActionData(*Action);
+  EXPECT_EQ(Values().ValueAsString("When"), TVariant(TDateTime{46000.5}).ToText());
 }
 
 TEST_F(TDefinedPagesTest, ShowAllWhereAPackageHasNone) {

@@ -32,7 +32,10 @@ class TMwPathEdit : public TForm {
 
   std::string Path() const {
     std::string path;
-    for (const auto& row : FList.Rows) path += (path.empty() ? "" : std::string(1, FSeparator)) + row[0];
+    TRows rows = FList.Rows;  // and what was typed without a press of "Add"
+    const std::vector<std::string> typed = {FEdit.Text()};
+    if (!Text::IsBlank(typed[0]) && std::ranges::find(rows, typed) == rows.end()) rows.push_back(typed);
+    for (const auto& row : rows) path += (path.empty() ? "" : std::string(1, FSeparator)) + row[0];
     return path;
   }
 
@@ -88,12 +91,15 @@ class TMwPathEdit : public TForm {
 class TFileListEditor : public TForm {
  public:
   TFileListEditor(std::string title, const TStrings& files) : TForm(title.empty() ? "File List" : std::move(title)) {
-    Edit("edtFile", "", "");
+    Edit("edtFile", "", "").AddedBy("btnAdd");
     Button("btnBrowse", "Browse…");
     Button("btnAdd", "Add").WithHint("Add File To List");
     Memo("memFiles", "One file on each line", "").Value = Text::Join(files.Lines(), "\n");
   }
-  std::vector<std::string> Files() { return Text::SplitLines(Find("memFiles").Text()); }
+  std::vector<std::string> Files() {
+    TakeTyped(Find("edtFile"));
+    return Text::SplitLines(Find("memFiles").Text());
+  }
   void Press(TControl& button) override {
     button.Name == "btnAdd" ? AddNewFiles(*this, Find("edtFile"), Find("memFiles"))
                             : ChooseNewFiles(Host(), *this, Find("edtFile"), "Select Files");
@@ -167,11 +173,13 @@ void ChooseNewFiles(IPageHost& host, TPage& page, TControl& edit, const std::str
 }
 
 void AddNewFiles(TPage& page, TControl& edit, TControl& list) {
+  if (Text::IsBlank(edit.Text())) return;
   TStrings chosen;
   if (edit.Text().find(',') != std::string::npos) chosen.SetCommaText(edit.Text());
   else chosen.SetText(edit.Text());
   std::vector<std::string> lines = Text::SplitLines(list.Text());
   lines.insert(lines.end(), chosen.begin(), chosen.end());
+  edit.Value = "";
   page.Change(list, Text::Join(lines, "\n"));
 }
 

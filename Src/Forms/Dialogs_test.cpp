@@ -20,10 +20,11 @@ TEST(Dialogs, EditSearchPaths) {
     form.Press(form.Find("btnUp"));
     form.Select(form.Find("lstPaths"), {1});
     form.Press(form.Find("btnDelete"));
+    form.Change(form.Find("edtPath"), "typed");
     return true;
   };
   EXPECT_TRUE(EditPath(host, path, {}));
-  EXPECT_EQ(path, "a;B;b");
+  EXPECT_EQ(path, "a;B;b;typed");
   EXPECT_EQ(host.Questions, std::vector<std::string>{"You can't add duplicate items"});
 }
 

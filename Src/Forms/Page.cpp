@@ -193,6 +193,7 @@ TControl& TPage::AddProperty(const TProperty& property, std::string caption) {
   TControl& control = Add(KindFor(property), property.Name, std::move(caption), property.Name);
   control.Hint = property.Help;
   control.TakeNames(property);
+  AddTime(control);
   return control;
 }
 
@@ -202,7 +203,12 @@ TControl& TPage::AddProperty(const PropertyDefinition& property) {
   control.Hint = property.Description;
   control.Enabled = !property.IsDesignTimeReadOnly;
   if (property.PropertyType == TMwUserActionPropertyType::ptString) control.TakeNames(property);
+  AddTime(control);
   return control;
+}
+
+void TPage::AddTime(const TControl& date) {
+  if (date.Kind == TControl::Date) Add(TControl::Time, date.Name + "Time", {}, date.Bindings[0].Property).Beside().Hint = date.Hint;
 }
 
 void TPage::AddProperties(const TClass& type, const std::function<bool(const TProperty&)>& isShown) {
@@ -399,6 +405,10 @@ void TPage::Press(TControl& button) {
     buttons.Table->Selected = {int(rows.size()) - 1};
     ChangeRows(*buttons.Table, rows);
   }
+}
+
+void TPage::TakeTyped(TControl& control) {
+  if (!control.AddButton.empty() && control.IsUsable() && !Text::IsBlank(control.Text())) Press(Find(control.AddButton));
 }
 
 void TPage::DeleteSelected(TControl& table) {

@@ -58,6 +58,7 @@ struct TControl {
   int Lines = 3;                // that a memo shows at least
   bool IsWhenLeft = false;      // written when the field is left: on the way to a name there are others that exist
   bool IsForWholeRows = false;  // a row with an empty cell is not stored
+  std::string AddButton;        // the button that puts what is typed here into a list
   bool IsMissing = false;       // the object that is shown has no such property
   TControl* Container = nullptr;
 
@@ -76,6 +77,7 @@ struct TControl {
   TControl& Code(int lines) { return IsCode = true, Lines = lines, *this; }
   TControl& WhenLeft() { return IsWhenLeft = true, *this; }
   TControl& WholeRows() { return IsForWholeRows = true, *this; }
+  TControl& AddedBy(std::string button) { return AddButton = std::move(button), *this; }
   TControl& File(std::string title, std::string filter) { return AddBrowse({TBrowse::Open, title, filter}); }
   TControl& SaveFile(std::string title, std::string filter) { return AddBrowse({TBrowse::Save, title, filter}); }
   TControl& Folder(std::string title, std::string behind = {}) { return AddBrowse({TBrowse::Folder, title, {}, behind}); }
@@ -121,6 +123,7 @@ class TPage {
   void Select(TControl& control, std::vector<int> rows);
   virtual void Browse(TControl& control, const TBrowse& way);
   virtual void Open(TControl& table) {}  // the chosen row, by a double click
+  void TakeTyped(TControl& control);     // into the list for which it was typed: nobody has to press the button
   virtual void Press(TControl& button);  // a page that has buttons of its own answers for them
 
   // What a user must mend before he leaves the page; an empty text: nothing.
@@ -132,6 +135,7 @@ class TPage {
   virtual void Activated() {}                                                 // the page is shown, after a look at another one
   virtual std::string Expand(const std::string& text) { return text; }        // where a dialog begins
   std::string AsWritten(const std::string& path);                             // one that was chosen: its percent signs are no variables
+  virtual std::string WhyUnused(const TControl& control) { return {}; }       // why a run doesn't look at it, as the class table says
   virtual std::string ExpandToShow(const std::string& text) { return text; }  // with its passwords masked
 
  protected:
@@ -187,6 +191,7 @@ class TPage {
     TControl *Table, *Add, *Remove;
   };
   void Follow(const TControl* changed);
+  void AddTime(const TControl& date);
   void ReadControl(TControl& control, TObject& object);
   void WriteControl(const TControl& control, TObject& object);
   void ChooseRadio(TObject& object, const TControl& first);

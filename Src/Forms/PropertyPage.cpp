@@ -8,6 +8,7 @@
 #include "Core/Options/StringExpand.h"
 #include "Core/Packages/List.h"
 #include "Core/Packages/LoaderService.h"
+#include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Utils/Path.h"
 
@@ -44,9 +45,8 @@ std::vector<std::string> VariableNames(TMwAction& action, bool onlyToSet, TVaria
   action.GetVariablesList(names, onlyToSet, {}, types);
   names.Sort();
   PVariableNameSpace space = action.GetVariableNameSpace();
-  std::stable_partition(names.Lines().begin(), names.Lines().end(), [&](const std::string& name) {
-    return space && !HoldsFacts(space->ResolveVariable(name)->GetVariableScope());
-  });
+  std::stable_partition(names.Lines().begin(), names.Lines().end(),
+                        [&](const std::string& name) { return space && !HoldsFacts(space->ResolveVariable(name)->GetVariableScope()); });
   return names.Lines();
 }
 
@@ -69,6 +69,15 @@ void TPropertyPage::TakeTexts(TMwAction& action) {
 
 std::string TPropertyPage::Expand(const std::string& text) { return FAction ? FAction->ExpandExpression(text, false) : text; }
 std::string TPropertyPage::ExpandToShow(const std::string& text) { return FAction ? FAction->SafeExpandExpression(text, false) : text; }
+
+std::string TPropertyPage::WhyUnused(const TControl& control) {
+  const TProperty* property =
+      !FAction || control.Bindings.empty() ? nullptr : FAction->ClassType().FindProperty(control.Bindings[0].Property);
+  if (!property) return {};
+  if (property->HasNoEffect) return "This has no effect here. It is kept for the projects that have it.";
+  const std::string why = Brantex::WhyUnused(*FAction, *property);
+  return why.empty() ? why : "Not used now: " + why;
+}
 
 void TPropertyPage::FillNames(TControl& control) {
   if (control.Names != TControl::AllVariables && control.Names != TControl::SettableVariables)

@@ -21,6 +21,7 @@ class TPropertyPage : public TPage {
   virtual void WriteActionData(TMwAction& action) { Write(action); }
   std::string Expand(const std::string& text) override;
   std::string ExpandToShow(const std::string& text) override;
+  std::string WhyUnused(const TControl& control) override;
 
  protected:
   void FillNames(TControl& control) override;

@@ -52,12 +52,15 @@ const std::vector<const TProperty*>& FilledInNew(const TClass& type) {
 
 void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced) {
   const std::vector<const TProperty*>& filled = FilledInNew(object.ClassType());
+  const auto* holder = dynamic_cast<const IHoldsOwnTexts*>(&object);
   for (const TProperty* p : object.ClassType().Properties()) {
     TValueKind kind = p->Type.Kind;
     if (!p->IsPublished || !p->Get || kind == TValueKind::Variant || (!p->CanWrite() && kind != TValueKind::Strings)) continue;
     bool forced = withForced && p->IsForced;
     if (!forced && (!p->Stored(object) || HoldsDefault(object, *p))) continue;
-    std::string value = GetPropAsString(object, *p);
+    const std::string* own = holder ? holder->OwnTextOf(*p) : nullptr;
+    if (own && own->empty()) continue;
+    std::string value = own ? *own : GetPropAsString(object, *p);
     const bool isText = kind == TValueKind::String || kind == TValueKind::Strings;
     if (value.empty() && isText && std::ranges::find(filled, p) == filled.end()) continue;
     if (object.Held && !object.Held->contains(p) && HoldsValueOfNew(object, *p, value)) continue;

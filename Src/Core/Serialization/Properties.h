@@ -9,6 +9,13 @@ namespace Brantex {
 
 using TStoredPropertyProc = std::function<void(const TProperty& property, std::string value)>;
 
+// An object that reads a property otherwise than its file holds it.
+class IHoldsOwnTexts {
+ public:
+  virtual ~IHoldsOwnTexts() = default;
+  virtual const std::string* OwnTextOf(const TProperty& property) const = 0;  // null: the file holds what reading gives
+};
+
 // Calls `proc` for each property that is to be written, in the order of the names. An owned interface has no text: its value is empty. The
 // legacy form also writes forced properties that are not stored or hold their default.
 void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced = false);

@@ -53,6 +53,41 @@ TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
   EXPECT_EQ(Changes(first, ReadAll(file)), std::vector<std::string>{"        description = Second"});
 }
 
+TEST_F(Documents, KeepTextsThatARunReadsOtherwise) {
+  const std::string file = Dir / "a.cvp5";
+  WriteAll(file, R"(project
+begin
+target
+begin
+name = Default
+rootaction
+begin
+action.propertyset.define
+begin
+propertysetname = V
+propertyset.win32.info
+begin
+majorversion = 2
+productversion = "Spring 7"
+end
+end
+trundoscmdaction
+begin
+command = "echo a"
+end
+end
+end
+end
+)");
+  auto document = TDocument::Open(file);
+  Describe(*document, "First");
+  document->Save(file);
+  const std::string saved = ReadAll(file);
+  EXPECT_THAT(saved, testing::HasSubstr("productversion = \"Spring 7\""));
+  EXPECT_THAT(saved, testing::HasSubstr("command = \"echo a\""));
+  EXPECT_EQ(saved.find("params"), saved.npos) << "who changes the command by hand would change nothing";
+}
+
 TEST_F(Documents, SayWhatASaveWouldLose) {
   const std::string file = Dir / "a.cvp5";
   WriteAll(file,

@@ -42,6 +42,7 @@ class TPageView : public QWidget, public IPageHost {
   QWidget* MakeWidget(TControl& control);
   QWidget* MakeNumber(TControl& control);
   QWidget* MakeCombo(TControl& control);
+  void LetWrite(TControl& control, QComboBox& list);
   QWidget* MakeMemo(TControl& control);
   QWidget* MakeEdit(TControl& control);
   QWidget* MakeTable(TControl& control);
@@ -49,13 +50,15 @@ class TPageView : public QWidget, public IPageHost {
   bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
   void Browse(TControl& control);
+  void TakeTyped(TControl& control);
+  void TakeTyped();  // from all fields that were left
   void MoveChoice(const TControl& from, int by);
   void EditNewRow();
   void InsertVariable(QWidget& field);
   void AddContextMenu(TControl& control, QWidget& field);
   void Change(TControl& control, const TVariant& value);
   void Changed(const TControl& control);
-  void ShowRow(const TControl& control, TRow& row);
+  void ShowRow(TControl& control, TRow& row);
   void ShowTable(const TControl& control, QTableWidget& table);
 
   TPage& FPage;

@@ -15,13 +15,13 @@ class TTypeList : public QWidget {
   std::function<void()> OnLeave;
 
   void Begin(const QString& text);           // a search, with its first letters
+  void Fill();                               // with the types that there are now
   const TMwActionTypeData* Current() const;  // null when a category is chosen
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  void Fill();
   void ShowAll();
   void ShowFound(const QString& search);
   QLineEdit* FSearch = new QLineEdit;

@@ -89,6 +89,14 @@ TEST(Editor, PastesWhatWasCopied) {
   EXPECT_EQ(tree->topLevelItemCount(), 2);
   editor.Choose("Undo");
   EXPECT_EQ(tree->topLevelItemCount(), 1);
+
+  Add(editor, "delay", "5");
+  tree->setFocus();
+  tree->setCurrentItem(tree->topLevelItem(0));
+  const QString first = tree->topLevelItem(0)->text(0);
+  editor.Choose("Cut");
+  editor.Choose("Paste");
+  EXPECT_EQ(tree->topLevelItem(0)->text(0), first) << "back in its place";
 }
 
 TEST(Editor, ShowsTheExamples) {
@@ -390,6 +398,60 @@ TEST(Editor, SavesWhatIsStillBeingWritten) {
   EXPECT_EQ(QApplication::focusWidget(), field);
 }
 
+TEST(Editor, TakesAnAttachmentThatNobodyAdded) {
+  TTestEditor editor;
+  TTempDir dir;
+  const std::string file = dir / "mail.cvp5";
+  editor.Window->New();
+  Add(editor, "send email", "");
+  auto* pages = editor.Find<QTabWidget>("Pages");
+  for (int i = 0; i < pages->count(); ++i) {
+    if (pages->tabText(i) == "Attach") pages->setCurrentIndex(i);
+  }
+  auto* field = editor.Find<QLineEdit>("txtAddFiles");
+  field->setFocus();
+  editor.Type("one.txt");
+  editor.Press(Qt::Key_Return, {}, "\r");
+  editor.Type("two.txt");
+  editor.Find<QCheckBox>("chkIgnoreMissing")->setFocus();
+  field->setFocus();
+  editor.Type("three.txt");
+  editor.Find<QTreeWidget>("Actions")->setFocus();
+  EXPECT_EQ(editor.Find<QPlainTextEdit>("txtAttachments")->toPlainText().trimmed(), "one.txt\ntwo.txt\nthree.txt");
+  EXPECT_NE(editor.Window->Document()->Text().find("three.txt"), std::string::npos);
+}
+
+TEST(Editor, ShowsTheEndOfALongRunAndItsFailures) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "ls /nowhere");
+  editor.Find<QCheckBox>("chkIgnoreFailure")->click();
+  Add(editor, "dos", "seq 25000; echo the end");
+  editor.Run();
+  auto* lines = editor.Find<QTreeWidget>("RunLines");
+  const auto find = [&](const char* text) { return lines->findItems(text, Qt::MatchContains | Qt::MatchRecursive).size(); };
+  EXPECT_EQ(lines->findItems("the end", Qt::MatchExactly | Qt::MatchRecursive).size(), 1);
+  EXPECT_GT(find("/nowhere"), 0);
+  EXPECT_GT(find("returned code  : 2"), 0);
+  EXPECT_EQ(lines->findItems("100", Qt::MatchExactly | Qt::MatchRecursive).size(), 0);
+  EXPECT_EQ(lines->topLevelItem(0)->text(0), "The oldest lines are no longer shown here. The log has them all.");
+  lines->setFocus();
+  lines->selectAll();
+  editor.Choose("Copy lines");
+  EXPECT_TRUE(QApplication::clipboard()->text().contains("24999\n25000\nthe end"));
+}
+
+TEST(Editor, TakesTheNameOfAVariableAsItIsTyped) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "get file size", "");
+  auto* list = editor.Find<QComboBox>("cbFormattedVariable");
+  list->setFocus();
+  editor.Type("NOW");
+  EXPECT_EQ(list->currentText(), "NOW") << "and none of the machine's that begins so";
+  EXPECT_NE(editor.Window->Document()->Text().find("= NOW"), std::string::npos);
+}
+
 TEST(Editor, KeepsTheLinesOfACommand) {
   TTestEditor editor;
   editor.Window->New();
@@ -402,17 +464,21 @@ TEST(Editor, KeepsTheLinesOfACommand) {
 TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
   TTestEditor editor;
   editor.Window->New();
-  Add(editor, "ftp upload", "");
-  editor.Find<QCheckBox>("chkThrottle")->click();
-  auto* speed = editor.Find<QDoubleSpinBox>("spThrottle");  // from 4 on
-  speed->setFocus();
-  speed->selectAll();
-  editor.Type("100");
-  EXPECT_EQ(speed->value(), 100);
-  speed->selectAll();
+  Add(editor, "ftp mirror", "");
+  if (auto* box = editor.Find<QCheckBox>("chkNOOPsEnabled"); !box->isChecked()) box->click();
+  auto* pages = editor.Find<QTabWidget>("Pages");
+  for (int i = 0; i < pages->count(); ++i) {
+    if (pages->tabText(i) == "Overwrite Behaviour") pages->setCurrentIndex(i);
+  }
+  auto* interval = editor.Find<QDoubleSpinBox>("speNOOPIntervalMS");  // from 200 on
+  interval->setFocus();
+  interval->selectAll();
+  editor.Type("1000");
+  EXPECT_EQ(interval->value(), 1000);
+  interval->selectAll();
   editor.Type("2");
   editor.Find<QTreeWidget>("Actions")->setFocus();
-  EXPECT_EQ(speed->value(), 4);
+  EXPECT_EQ(interval->value(), 200);
 }
 
 TEST(Editor, PicksFilesForADisc) {

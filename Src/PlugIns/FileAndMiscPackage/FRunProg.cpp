@@ -310,6 +310,7 @@ const TClass& TCustomRunDosCMDAction::Class() {
 const TClass& TRunDosCMDAction::Class() {
   static const TClass& info = Describe<TRunDosCMDAction, TCustomRunDosCMDAction>("TRunDosCMDAction")
       .StoredAs("trundoscmdaction")
+      .Redeclare("Params").NotStored()  // the same text as Command
       .Summary("Runs a command of the shell, logs what it says and fails when its return code is wrong.")
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
           .Help("The command for the shell that DOSCMD names (/bin/sh), in one line or more, such as: cp -r site backup && ls backup. It "

@@ -192,6 +192,7 @@ void TMwCustomActionServices::LoadAssociatedLibrary(const TMwUserActionPackageDe
 bool TMwCustomActionServices::RegisterPackage(const std::shared_ptr<TMwUserActionPackageDef>& package, bool isIDE,
                                               const std::string& description) {
   FPackages[package->FileName] = package;
+  ++FChangeCount;
   for (const std::string& warning : package->Warnings) Report(TPackageErrorReason::erCustomErrorMessage, package->FileName, warning);
   try {
     LoadAssociatedLibrary(*package, isIDE);
@@ -271,6 +272,7 @@ bool TMwCustomActionServices::UnloadPackage(const std::string& fileName) {
   }
   if (ValueOr(FOptionIndex, package->Options.OptionGUID, {}) == fileName) FOptionIndex.erase(package->Options.OptionGUID);
   FPackages.erase(it);
+  ++FChangeCount;
   return true;
 }
 

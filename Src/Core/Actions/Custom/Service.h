@@ -27,6 +27,7 @@ class TMwCustomActionServices {
   PPackage GetOptionsPackage(const std::string& optionGUID) const;
   const TMwUserOptionsDef* GetOptionsDef(const std::string& optionGUID) const;
   std::string ResolveActionTypeID(const std::string& actionTypeID) const;  // the current ID for one that was replaced
+  int GetChangeCount() const { return FChangeCount; }  // another number: packages were loaded or unloaded
   int GetActionDefCount() const { return int(FActionIndex.size()); }
 
   void SetPackageErrorCallback(TPackageLoadErrorCallback callback) { FOnError = std::move(callback); }
@@ -45,6 +46,7 @@ class TMwCustomActionServices {
 
   std::map<std::string, std::shared_ptr<TMwUserActionPackageDef>> FPackages;  // by file name, in which letters count
   TNameMap<std::string> FActionIndex, FOptionIndex;                           // from an ID to the file name
+  int FChangeCount = 0;
   TPackageLoadErrorCallback FOnError;
   TPackageLoadFeedbackProc FOnFeedback;
 };

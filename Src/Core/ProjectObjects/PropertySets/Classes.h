@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/Serialization/Properties.h"
 
 namespace Brantex {
 
@@ -54,7 +55,7 @@ class TMwWin32VersionNumberPropertySetObject : public TMwPropertySetObject {
 };
 
 // All that the version resource of a Windows program says.
-class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetObject {
+class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetObject, public IHoldsOwnTexts {
  public:
   CORVANE_CLASS(TMwWin32VersionInfoPropertySet)
   std::string TypeName() const override { return "Win32 Version Info"; }
@@ -63,6 +64,9 @@ class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetOb
 
   std::string GetProductVersion() { return LinkProductVersion ? ToString() : FProductVersion; }
   void SetProductVersion(const std::string& value) { FProductVersion = value; }
+  const std::string* OwnTextOf(const TProperty& property) const override {
+    return property.Name == "ProductVersion" ? &FProductVersion : nullptr;
+  }
   void Loaded() override;
   void Reset() override;
 

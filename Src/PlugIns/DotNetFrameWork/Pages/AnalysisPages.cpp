@@ -15,7 +15,7 @@ class TNUnitActionFrame : public TToolPage<> {
     Radio("rbProjectFile", "NUnit project file", "UseProjectFile=True");
     Edit("edtProjectFile", "", "ProjectFile").File("Select File", "NUnit Project (*.nunit)|*.nunit|All Files|*.*");
     Radio("rbAssemblies", "Assemblies", "UseProjectFile=False");
-    Edit("edtAssembly", "", "").File("Select File", "Assemblies (*.dll, *.exe)|*.dll;*.exe|All Files|*.*");
+    Edit("edtAssembly", "", "").AddedBy("btnAddAssembly").File("Select File", "Assemblies (*.dll, *.exe)|*.dll;*.exe|All Files|*.*");
     Button("btnAddAssembly", "Add").Beside();
     Memo("memAssemblies", "", "Assemblies");
     Heading("Output");

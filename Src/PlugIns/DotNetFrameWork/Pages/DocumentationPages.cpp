@@ -204,7 +204,7 @@ class TAssembliesFrame : public TToolPage<> {
                  std::string_view fileSet) {
     Heading(heading);
     Radio("rbFiles", specify, useFileSet + "=False");
-    Edit("edtFile", "", "").File("Select File", kAssemblies);
+    Edit("edtFile", "", "").AddedBy("btnAddFile").File("Select File", kAssemblies);
     Button("btnAddFile", "Add").Beside();
     Memo("memFiles", "", files);
     Radio("rbFileSet", "Use FileSet", useFileSet + "=True");
@@ -255,7 +255,7 @@ class TSandCastleXslTransformFrame : public TPropertyPage {
     Edit("edtInput", "Input file", "InputFile").File("Select File", documents);
     Edit("edtOutput", "Output file", "OutputFile").SaveFile("Select File", documents);
     Heading("Transform files");
-    Edit("edtTransform", "", "").File("Select File", "Xsl Files (*.xsl)|*.xsl|All Files (*.*)|*.*");
+    Edit("edtTransform", "", "").AddedBy("btnAddTransform").File("Select File", "Xsl Files (*.xsl)|*.xsl|All Files (*.*)|*.*");
     Button("btnAddTransform", "Add").Beside();
     Memo("memTransforms", "", "TransformFiles");
   }

@@ -77,7 +77,9 @@ class TResGenInputFrame : public TPropertyPage {
  public:
   TResGenInputFrame() : TPropertyPage("Input Files") {
     List("lstFiles", "", "InputFiles");
-    Edit("edtFile", "", "").File("Select File", "ResX Files (*.resx)|*.resx|Text Files (*.txt)|*.txt|All Files (*.*)|*.*");
+    Edit("edtFile", "", "")
+        .AddedBy("btnAdd")
+        .File("Select File", "ResX Files (*.resx)|*.resx|Text Files (*.txt)|*.txt|All Files (*.*)|*.*");
     Button("btnAdd", "Add").Beside();
     Button("btnRemove", "Remove");
     Button("btnClear", "Clear").Beside();

@@ -50,7 +50,7 @@ class TTLBImportReferencesFrame : public TPropertyPage {
   TTLBImportReferencesFrame() : TPropertyPage("References") {
     Check("chkStrictRef", "Only use assemblies specified here", "StrictRef");
     List("lstReferences", "References", "References");
-    Edit("edtReference", "", "").File("Select File", kAssemblies);
+    Edit("edtReference", "", "").AddedBy("btnAdd").File("Select File", kAssemblies);
     Button("btnAdd", "Add").Beside();
     Button("btnDelete", "Delete");
   }

@@ -169,6 +169,7 @@ class TSpellCheckDictionaryFrame : public TPropertyPage {
  public:
   TSpellCheckDictionaryFrame() : TPropertyPage("Dictionaries") {
     Edit("edtDictionary", "Select a dictionary file and then add it to the list of active dictionaries", "")
+        .AddedBy("btnAdd")
         .File("Select File", "Dictionaries (*.dic)|*.dic|All Files|*.*");
     Button("btnAdd", "Add");
     Memo("memDictionaries", "Active Dictionaries", "Dictionaries").Lines = 6;

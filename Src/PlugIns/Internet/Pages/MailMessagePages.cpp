@@ -149,7 +149,7 @@ class TBodyFrame : public TPropertyPage {
 class TAttachmentsFrame : public TPropertyPage {
  public:
   TAttachmentsFrame() : TPropertyPage("Attach") {
-    Edit("txtAddFiles", "File(s)", "").WithHint("What the button Add puts into the list below");
+    Edit("txtAddFiles", "File(s)", "").AddedBy("btnAdd").WithHint("A file for the list below; Enter puts it there");
     Button("btnBrowse", "Browse…");
     Button("btnAdd", "Add").WithHint("Add File To List");
     Memo("txtAttachments", "Files", "Attachments").WithHint("One file on each line").Lines = 8;

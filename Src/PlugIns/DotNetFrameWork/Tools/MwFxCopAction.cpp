@@ -105,8 +105,13 @@ void TMwFxCopAction::GetParams(TCommandLine& builder) {
   for (const auto& [name, list] : lists) {
     TStrings items;
     const bool areRules = list == &T::ExludeRules;
-    items.SetCommaText(areRules ? Expand(ExludeRules, "Exclude Rules") : Expand(this->*list));
-    for (const std::string& item : items) add(name, areRules ? item : TPathUtils::Native(item));
+    // FxCop's own folder comes last, since its name may hold blanks.
+    constexpr const char *kMark = "$(FxCopDir)", *kPlace = "\uE000";
+    items.SetCommaText(Expand(Text::ReplaceNoCase(this->*list, kMark, kPlace), areRules ? "Exclude Rules" : "the command line"));
+    for (std::string item : items) {
+      if (item.find(kPlace) != item.npos) item = Text::Replace(item, kPlace, Expand(kMark));
+      add(name, areRules ? item : TPathUtils::Native(item));
+    }
   }
   add("/o:", TPathUtils::Native(Expand(OutputFilename)));
   add("/plat:", TPathUtils::Native(Expand(PlatformFolder)));
@@ -150,9 +155,10 @@ bool TMwFxCopAction::Execute() {
   const int exitCode = process.GetLastReturn();
   bool result = SendErrorMessage(exitCode);
   if (exitCode != 0 || CaptureOutput) LogOutput(output);
-  // The system keeps only the lowest eight bits of the exit code, so that some errors look like a success.
+  // It writes none when it has nothing to report. But the system keeps only the lowest eight bits of the exit code, so that some errors look
+  // the same.
   if (result && !report.empty() && (!FileOps::Exists(report) || FileOps::LastWriteTime(report) == before)) {
-    result = FailWith(*this, {"FxCop has not written its report : " + report});
+    LogWarning("FxCop has not written a new report : " + report);
   }
   return result;
 }

@@ -21,14 +21,19 @@ constexpr const char* kResults30 = R"(<test-run start-time="2012-03-01 10:00:00Z
   <test-case name="a" runstate="Runnable" result="Passed" duration="0.250"/>
   <test-case name="b" runstate="Runnable" result="Failed" duration="0.5"><failure><message>bad</message><stack-trace>at b</stack-trace></failure></test-case>
   <test-case name="c" runstate="Runnable" result="Skipped" duration="0.1"/>
-  <test-case name="d" runstate="Ignored" result="Skipped"/></test-run>)";
+  <test-case name="d" runstate="Ignored" result="Skipped"/>
+  <test-case name="e" runstate="Runnable" result="Warning" duration="0.1"/></test-run>)";
 
 TEST(NUnitResults, AreReadInBothVersions) {
   TTempDir folder;
   const std::string file = folder / "r.xml";
-  const std::pair<const char*, double> cases[] = {{kResults26, EncodeDateTime(2012, 3, 1, 10).Value},
-                                                  {kResults30, FromUnixTime(1330596000).Value}};  // 10:00 UTC
-  for (const auto& [text, start] : cases) {
+  struct {
+    const char* text;
+    double start;
+    const char* more;
+  } cases[] = {{kResults26, EncodeDateTime(2012, 3, 1, 10).Value, ""},
+               {kResults30, FromUnixTime(1330596000).Value, "e passed 750+100;"}};  // 10:00 UTC
+  for (const auto& [text, start, more] : cases) {
     WriteAll(file, text);
     std::string read;
     for (const TMwUnitTestResult& test : TNUnitUtils::LoadNUnitResultsFile(file)) {
@@ -37,7 +42,7 @@ TEST(NUnitResults, AreReadInBothVersions) {
         read += " " + std::to_string(std::llround((test.StartTime.Value - start) * 86400000)) + "+" + std::to_string(test.Time);
       read += ";";
     }
-    EXPECT_EQ(read, "a passed 0+250;b failed: bad at b 250+500;c not run;d not run;");
+    EXPECT_EQ(read, std::string("a passed 0+250;b failed: bad at b 250+500;c not run;d not run;") + more);
   }
   WriteAll(file, "<other/>");
   EXPECT_THROW(TNUnitUtils::LoadNUnitResultsFile(file), Exception);

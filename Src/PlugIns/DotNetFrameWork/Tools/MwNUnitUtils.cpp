@@ -52,7 +52,7 @@ std::vector<TMwUnitTestResult> ReadTests(TNUnitVersion version, const TXmlNode& 
     result.Executed = IsExecuted(version, test);
     if (!result.Executed) continue;
     const std::string outcome = test.Attribute(attributes.Outcome);
-    result.Result = version == TNUnitVersion::Version26 ? Text::Same(outcome, "True") : outcome == "Passed";
+    result.Result = version == TNUnitVersion::Version26 ? Text::Same(outcome, "True") : outcome == "Passed" || outcome == "Warning";
     result.Time = std::llround(TryStrToFloat(test.Attribute(attributes.Time)).value_or(0) * 1000);
     result.StartTime = time;
     result.EndTime = time = {time.Value + double(result.Time) / (24 * 60 * 60 * 1000)};

@@ -149,10 +149,10 @@ TEST_F(TToolsTest, APassPhraseIsNeitherStoredNorLogged) {
   EXPECT_THAT(TFileReader::LoadFromFile("saved.cvp5"), AllOf(HasSubstr("passphrase"), Not(HasSubstr("hush1234"))));
 }
 
-TEST_F(TToolsTest, FxCopFailsWhereTheExitCodeCantTell) {
+TEST_F(TToolsTest, FxCopWithoutAReportWarns) {
   const std::string action = "tmwfxcopaction targets=a.dll rules=r outputfilename=report.xml captureoutput=false";
   WriteAll("report.xml", "old");
-  EXPECT_THAT(Log(action), EndsWith("! FxCop has not written its report : ~/report.xml\nfailed"));
+  EXPECT_THAT(Log(action), EndsWith("? FxCop has not written a new report : ~/report.xml\nok"));
   MakeTool("tool", "echo new > report.xml");
   EXPECT_THAT(Log(action), EndsWith("ok"));
   MakeTool("tool", "echo 'Messages  : 12 (3 new)'; exit 9");

@@ -358,8 +358,8 @@ TProperties LeftOut(const TMwUserActionDef& definition, const std::vector<std::u
 
 std::vector<std::unique_ptr<TPropertyPage>> NewDefinedPages(TMwBaseUserAction& action) {
   const PMwUserActionDef stored = action.GetActionDef();
-  if (!stored) return {};
   const PPackage package = CustomActionServices().GetActionPackage(action.GetActionTypeID());
+  if (!stored || !package) return {};  // the package may have been read again without this type
   TMwUserActionDef definition = *stored;
   definition.ResolveSharedPages(*package);
   auto pages = PagesOfPackage<TPropertyPage, TPackageActionPage>(definition.PropertyPages, definition.GetUIScriptLanguage(), package,

@@ -82,9 +82,9 @@ TEST(Files, AFileInAFolderThatTakesNoneIsWrittenOver) {
   fs::permissions(dir / "folder", fs::perms(0555));
   fs::permissions(dir.Path, fs::perms(0755));
   const bool isRoot = geteuid() == 0;
-  if (isRoot) seteuid(65534);  // root may write everywhere
+  ASSERT_TRUE(!isRoot || seteuid(65534) == 0);  // root may write everywhere
   TFinally restoring([&] {
-    if (isRoot) seteuid(0);
+    EXPECT_TRUE(!isRoot || seteuid(0) == 0);
     fs::permissions(dir / "folder", fs::perms(0755));
   });
   ReplaceFile(dir / "folder/file", "new");

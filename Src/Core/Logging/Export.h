@@ -26,6 +26,7 @@ enum class TMwLogExportOption {
   eoLightTheme,
   eoAllOpen,     // a page shows all output from the start
   eoNobodyRuns,  // so that a run without an end was killed
+  eoRunFails,    // though it has not ended yet
 };
 using TMwLogExportOptions = TSet<TMwLogExportOption>;
 

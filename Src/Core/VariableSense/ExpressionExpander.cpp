@@ -60,18 +60,30 @@ TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVa
   return ExpandForVariable(project, false, nameSpace, text, guard, raiseExceptions);
 }
 
-TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
-                                const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+namespace {
+
+TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                           IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(text);
-  TExpressionEngine engine(nameSpace, FinderOf(project), antiRecursion, {.UseDefaults = useDefaults});
+  TExpressionEngine engine(nameSpace, FinderOf(project), antiRecursion, options);
   TExpandedText expanded = engine.Expand(text, raiseExceptions);
   expanded.Warnings = engine.TakeWarnings();
   return expanded;
 }
 
+}  // namespace
+
+TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
+                                const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  return ExpandPieces(project, nameSpace, text, antiRecursion, raiseExceptions, {.UseDefaults = useDefaults});
+}
+
 TVariableExpanderFunc ExpanderOf(const std::shared_ptr<IMwProject>& project) {
   return [project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& text,
-                   bool raiseExceptions) { return ExpandForVariable(project, useDefaults, names, text, guard, raiseExceptions); };
+                   bool raiseExceptions) {
+    // Signs that name nothing in a variable's default stay, as they do in its later values.
+    return ExpandPieces(project, names, text, guard, raiseExceptions, {.UseDefaults = useDefaults, .IsHeldText = !raiseExceptions});
+  };
 }
 
 std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, IVariable& variable) {

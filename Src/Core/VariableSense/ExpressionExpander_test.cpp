@@ -173,6 +173,19 @@ TEST_F(TExpressionTest, AResetKnowsObjectsFromVariables) {
   EXPECT_EQ(Expand("%Version% %!Build%"), "5 5!");
 }
 
+TEST_F(TExpressionTest, SignsOfADefaultThatNameNothingStay) {
+  PVariableNameSpace names = Project->GetVariables();
+  const PVariable variable = names->AddVariable("V", "", btString, "", "", false, false, false);
+  const std::pair<const char*, const char*> cases[] = {
+      {"%BSE%/x", "%BSE%/x"}, {"%Y-%m-%d", "%Y-%m-%d"}, {"a%20b", "a%20b"}, {"20%% more", "20% more"}, {"%Build.Major%%", "5%"}};
+  for (const auto& [text, expected] : cases) {
+    variable->SetDefaultValue(text);
+    TVariableAntiRecursion guard;
+    names->ResetVariables(TExpressionExpander::ExpanderOf(Project), guard, false, {}, true);
+    EXPECT_EQ(Expand("%V%"), expected);
+  }
+}
+
 TEST_F(TExpressionTest, AChainOfMacrosIsReadOnce) {
   for (int i = 0; i < 200; ++i) {
     PVariable macro = Add("M" + std::to_string(i), btVariant, "");

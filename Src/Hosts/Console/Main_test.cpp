@@ -204,6 +204,11 @@ trundoscmdaction description=bad command="seq 30; echo gcc -Werror; echo 'x.c: e
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("\r\n  30\r\n  gcc -Werror\r\n"), testing::Not(HasSubstr("\r\n  10\r\n")),
                                      HasSubstr(": bad: x.c: error: no y (Program returned code : 2)\r\n")));
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+trundoscmdaction description=bad command="echo 'x.c: error: no y'; seq 40; exit 2"
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("\r\n  x.c: error: no y\r\n  22\r\n"), HasSubstr(": bad: x.c: error: no y (")));
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep 0.05; echo 3; sleep 0.05; echo 4 >&2"
 )"));
   Run();
@@ -390,7 +395,7 @@ TEST_F(Runner, SaysThatTheEditorNeedsAScreen) {
 }
 
 TEST_F(Runner, RefusesWhatMayNeverEnd) {
-  symlink("/dev/zero", (Settings.Folder / "zero.cvp5").c_str());
+  std::filesystem::create_symlink("/dev/zero", Settings.Folder / "zero.cvp5");
   mkfifo((Settings.Folder / "pipe.cvp5").c_str(), 0600);
   const int writer = open((Settings.Folder / "pipe.cvp5").c_str(), O_RDWR | O_CLOEXEC);  // and writes nothing
   TFinally closing([&] { close(writer); });

@@ -24,10 +24,21 @@ bool HasWord(const std::string& line, std::string_view word) {
   return false;
 }
 
-std::vector<std::string> LastLines(const std::deque<std::string>& messages) {
+bool SaysWhatFailed(const std::string& line) {
+  const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
+  return !isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos);
+}
+
+// What a program said last, behind the first line that says what failed.
+std::vector<std::string> LastLines(const std::deque<std::string>& messages, std::string cause) {
   std::vector<std::string> lines;
   for (const std::string& message : messages) std::ranges::copy(Text::SplitLines(message), std::back_inserter(lines));
-  if (lines.size() > kOutputShown) lines.erase(lines.begin(), lines.end() - kOutputShown);
+  if (lines.size() > kOutputShown) {
+    const auto begin = lines.begin(), end = lines.end() - kOutputShown;
+    if (const auto telling = std::find_if(begin, end, SaysWhatFailed); cause.empty() && telling != end) cause = *telling;
+    lines.erase(begin, end);
+  }
+  if (!cause.empty()) lines.insert(lines.begin(), cause);
   return lines;
 }
 
@@ -52,9 +63,7 @@ std::string InOneLine(const std::string& text) {
 std::string MostTelling(const std::vector<std::string>& lines) {
   std::string last;
   for (const std::string& line : lines) {
-    const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
-    if (!isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos))
-      return std::string(Text::Trim(line));
+    if (SaysWhatFailed(line)) return std::string(Text::Trim(line));
     if (!Text::IsBlank(line) && !line.starts_with("Program returned code")) last = Text::Trim(line);  // which we say ourselves
   }
   return last;
@@ -99,7 +108,7 @@ void TPrinter::HandleMessage(const IMessage& message) {
 void TPrinter::SetIsProgram(const std::string& instanceID, bool value) {
   const auto place = FPlaces.find(instanceID);
   if (place == FPlaces.end()) return;
-  if (value) place->second.Output.clear();  // another try
+  if (value) place->second.Output.clear(), place->second.Cause.clear();  // another try
   place->second.IsProgram = value;
 }
 
@@ -116,7 +125,10 @@ int TPrinter::DepthOf(const std::string& instanceID) const {
 std::string TPrinter::PathOf(const std::string& instanceID) const {
   std::string path;
   for (const TPlace* place = Find(instanceID); place; place = Find(place->Parent)) {
-    if (!place->Title.empty()) path = InOneLine(place->Title) + (path.empty() ? "" : " > " + path);
+    if (place->Title.empty()) continue;
+    const std::vector<std::string> lines = Text::SplitLines(place->Title);
+    const std::string title = lines.size() > 4 ? lines[0] + "\u2026" : place->Title;  // a script in its command
+    path = InOneLine(title) + (path.empty() ? "" : " > " + path);
   }
   return path;
 }
@@ -166,7 +178,7 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
-  const std::vector<std::string> output = LastLines(std::exchange(place.Output, {}));
+  const std::vector<std::string> output = LastLines(std::exchange(place.Output, {}), std::exchange(place.Cause, {}));
   if (const std::string line = MostTelling(output); !line.empty() && InOneLine(line) != place.LastError)
     place.LastError = InOneLine(line) + (place.LastError.empty() ? "" : " (" + place.LastError + ")");
   if (FQuiet && !(held.empty() && output.empty())) Line(0, PathOf(id), TStatusTag::Information, "", true);
@@ -211,7 +223,14 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   if (place != FPlaces.end() && place->second.IsProgram && !m.ActionIgnoreErrors) {
     auto& output = place->second.Output;
     output.push_back(m.MessageText);
-    if (output.size() > kOutputShown) output.pop_front();
+    if (output.size() > kOutputShown) {
+      if (std::string& cause = place->second.Cause; cause.empty()) {
+        for (const std::string& line : Text::SplitLines(output.front())) {
+          if (cause.empty() && SaysWhatFailed(line)) cause = line;
+        }
+      }
+      output.pop_front();
+    }
     if (FQuiet) return;
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;

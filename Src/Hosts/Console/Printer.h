@@ -43,6 +43,7 @@ class TPrinter : public IMessageTarget {
     std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
     bool IsProgram = false;                               // what it logs now comes from a program
     std::deque<std::string> Output;                       // the program's last messages
+    std::string Cause;                                    // the first that says what failed, before those
   };
 
   void StartAction(const TCoreActionStartMessage& m);

@@ -241,7 +241,7 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
   for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText())) ActionLog().WarnOnce(doubt, doubt);
   if (shell.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
-  if (shell.HasLetters()) ActionLog().WarnOnce("letters", "A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
+  if (shell.HasLetters()) LogInfo("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
   return command;
 }
 

@@ -47,9 +47,8 @@ void TMwReplaceVariablesAction::Loaded() {
   const std::string& destination = DestType == rfVariable ? DestVariable : DestFile;
   if (std::exchange(FSaysWhereTo, true) || destination.empty()) return;
   FWriteBackToSource = FHasStoredID;
-  const std::string& taken = FWriteBackToSource ? source : destination;
-  const std::string& left = FWriteBackToSource ? destination : source;
-  TReadingProblems::AddWarning(GetActionName() + " writes its result to \"" + taken + "\" and leaves \"" + left +
+  if (!FWriteBackToSource) return;
+  TReadingProblems::AddWarning(GetActionName() + " writes its result to \"" + source + "\" and leaves \"" + destination +
                                "\" as it is: its writebacktosource is missing");
 }
 

@@ -216,7 +216,7 @@ bool TMwVariablesLoadAction::Load(const TBrantexIniFile::TSection& entries, int 
       SendMessage("Variable not defined: " + name, FailIfVariableNotDefined ? TStatusTag::Error : TStatusTag::Warning);
       return !FailIfVariableNotDefined;
     }
-    const std::string& type = VariableTypes->Get(index);
+    const std::string type = index < VariableTypes->Count() ? VariableTypes->Get(index) : "String";  // the variable makes its own of it
     const auto entry = entries.find(Text::Trim(name));
     return entry == entries.end() ? HandleMissing(name, type) : Assign(name, type, entry->second);
   } catch (const Exception& e) {

@@ -206,7 +206,7 @@ TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   EXPECT_THAT(Log(load + "variabletypes=String failifvariablenotininifile=false createvarininiifnotexists=true"), EndsWith("\nok"));
   EXPECT_EQ(ReadAll("a.ini"), "[CVVariables]\nX=new\n");
   EXPECT_THAT(Log(load + "variabletypes=Date"), EndsWith("! Invalid value for variable type: Date\nfailed"));
-  EXPECT_THAT(Log(load), HasSubstr("! Error setting variable X "));
+  EXPECT_THAT(Log(load), EndsWith("successfully loaded\nok"));  // as a text
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini variables=none"), EndsWith("! Error expanding variable: none\nfailed"));
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini saveall=true erasesection=false"), EndsWith("\nok"));
   EXPECT_THAT(ReadAll("a.ini"), testing::AllOf(HasSubstr("\nX=new\n"), Not(HasSubstr("=secret"))));

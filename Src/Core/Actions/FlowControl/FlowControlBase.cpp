@@ -7,7 +7,7 @@ namespace Brantex {
 bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string& right, bool isRegEx,
                    const std::function<bool(const std::string& left, const std::string& right)>& holds) {
   const bool result = holds(left, right);
-  if (!left.starts_with('/')) return result;
+  if (!left.starts_with('/') && !left.starts_with("./") && !left.starts_with("../")) return result;
   const std::string leftPath = Text::Replace(left, "\\", "/"), rightPath = Text::Replace(right, isRegEx ? "\\\\" : "\\", "/");
   if ((leftPath == left && rightPath == right) || holds(leftPath, rightPath) == result) return result;
   action.ActionLog().WarnOnce("path", "The values were compared as paths: \"\\\" means \"/\".");

@@ -77,10 +77,10 @@ const TClass& TMwPropertySetSaveToINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToINIAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToINIAction")
       .StoredAs("action.propertyset.savetoini")
       .Title("PropertySet save to INI file").HelpPage(4700)
-      .Summary("Writes the values of a property set to an ini file, in place of all that its section holds.")
+      .Summary("Writes the values of a property set into a section of an ini file.")
       .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
       .Published<&TMwPropertySetSaveToINIAction::Section>("Section")
-          .Help("The section. Other entries in it are deleted: give each property set its own");
+          .Help("The section. Its other entries stay as they are");
   return info;
 }
 

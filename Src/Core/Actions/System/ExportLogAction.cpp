@@ -61,6 +61,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
   settings.HTMLStyle = HTMLStyle;
   settings.HTMLTheme = HTMLTheme;
   settings.Options = GetOptions();
+  if (GetActionContext()->GetExceptionOccurred()) settings.Options.Include(TMwLogExportOption::eoRunFails);
   settings.OtherXMLParameters = OtherParameters->Lines();
   settings.Expand = [this](const std::string& text) { return ExpandExpression(text, false); };
   settings.WaitForCompletion = true;

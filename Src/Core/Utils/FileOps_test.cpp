@@ -70,9 +70,9 @@ TEST_F(TFileOpsTest, AFolderThatIsClosedToTheUserIsNotTakenForEmpty) {
   chmod("only names", 0444);
   chmod("closed", 0);
   const bool isRoot = geteuid() == 0;
-  if (isRoot) seteuid(65534);  // root may look everywhere
+  ASSERT_TRUE(!isRoot || seteuid(65534) == 0);  // root may look everywhere
   TFinally restoring([&] {
-    if (isRoot) seteuid(0);
+    EXPECT_TRUE(!isRoot || seteuid(0) == 0);
     for (const char* folder : {"closed", "only names"}) chmod(folder, 0700);
   });
   std::string warning;
@@ -177,9 +177,9 @@ TEST_F(TFileOpsTest, ACopyHasTheModeAndTheTimeOfItsSource) {
   chmod(".", 0755);
   chmod("full", 0555);
   const bool isRoot = geteuid() == 0;
-  if (isRoot) seteuid(65534);  // root may write everywhere
+  ASSERT_TRUE(!isRoot || seteuid(65534) == 0);  // root may write everywhere
   TFinally restoring([&] {
-    if (isRoot) seteuid(0);
+    EXPECT_TRUE(!isRoot || seteuid(0) == 0);
     chmod("full", 0755);
   });
   Copy("tool", "full/copy", {.Replace = true});

@@ -298,7 +298,8 @@ TEST_F(Runner, IsHeardOfWhenItFailsUnderCron) {
 TEST_F(Runner, LetsNoNameOfAFileDriveTheTerminal) {
   WriteAll(Settings.Folder / "names/a\033]0;title\007\033[2J\033[31mb", "");
   WriteAll(Settings.Folder / "p.cvp5",
-           Brantex::Test::TProjectText::From("variable name=F\naction.group\n  tfileiterator filespec=names/* mwvariable=F\n    action.group\n"));
+           Brantex::Test::TProjectText::From(
+               "variable name=F\naction.group\n  tfileiterator filespec=names/* mwvariable=F\n    action.group\n"));
   WriteAll(Settings.Folder / "terminal.sh", R"(script -qec "$1 run p.cvp5" /dev/null > run
 script -qec "$1 log p.cvp5 1" /dev/null > log
 )");

@@ -180,7 +180,7 @@ void TScript::Execute() {
                                     static_cast<PyObject*>(ToPython(LibraryFolder)), static_cast<PyObject*>(units),
                                     static_cast<PyObject*>(variables)));
   for (int i = 0; i < 3; ++i) {
-    if (!FLines[i].empty()) Write(TStream(i), "\n");
+    if (!FLines[i].empty()) Write(TStream(i), FLines[i].ends_with('\r') ? " \n" : "\n");  // what was to be written over
   }
   PyObject *values, *failure, *text, *unit;
   if (!PyArg_ParseTuple(answer, "OO", &values, &failure)) throw EPythonFailure();

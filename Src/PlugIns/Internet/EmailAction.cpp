@@ -532,7 +532,7 @@ const TClass& TEmailAction::Class() {
       .Published<&T::EncryptedPassword>("EncryptedPassword").Encrypted().Hidden()
       .Published<&T::GetAuthenticate, &T::SetAuthenticate>("Authenticate")
           .Help("Log in with userid and the password, which don't count otherwise; without a login nothing is sent then")
-      .Published<&T::GetUseEhlo, &T::SetUseEhlo>("UseEhlo").Help("Has no effect: the server is always greeted with EHLO").NoEffect()
+      .Published<&T::GetUseEhlo, &T::SetUseEhlo>("UseEhlo").Help("The server is always greeted with EHLO, whatever this says")
       .Published<&T::GetUseSSL, &T::SetUseSSL>("UseSSL").Help("Encrypt the connection when the server can")
       .Published<&T::GetUseTLS, &T::SetUseTLS>("UseTLS").Default(utNoTLSSupport)
           .Help("Encrypt the connection from the start (Implicit), never go on without it (Require), or do when the server can (Explicit)")

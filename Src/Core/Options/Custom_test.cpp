@@ -5,6 +5,7 @@
 #include "Core/Options/General.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Utils/ErrorReport.h"
 
 namespace Brantex {
 namespace {
@@ -51,6 +52,25 @@ TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
   OptionsService().ResetRegisteredOptionsList();
   const auto loaded = Object()->GetPropertyStore();
   for (int i = 0; i < values.Count(); ++i) EXPECT_EQ(loaded->Item(i).Value, values.Item(i).Value) << values.Item(i).Name;
+}
+
+// One value that was typed wrong takes no other with it, and nobody goes on with the default in its place.
+TEST_F(TCustomOptions, AreReadOneByOne) {
+  Object()->GetPropertyStore()->SetValue("Level", 7);
+  Object()->GetPropertyStore()->SetValue("Factor", "0.5");
+  OptionsService().OptionsList()->SaveOptions(true, false);
+  const std::string saved = ReadAll(Settings.UserFile);
+  ASSERT_THAT(saved, HasSubstr("Level=7"));
+  TMwOptionsStore::CloseFiles();
+  WriteAll(Settings.UserFile, Text::Replace(saved, "Level=7", "Level=high"));
+  std::string error;
+  AssignGlobalErrorReportingProcedure([&](const std::string& message) { error = message; });
+  TFinally restore([] { AssignGlobalErrorReportingProcedure(nullptr); });
+  OptionsService().ResetRegisteredOptionsList();
+  const auto loaded = Object()->GetPropertyStore();
+  EXPECT_THAT(error, HasSubstr("The setting Level of \"My Tool\" in " + Settings.UserFile));
+  EXPECT_EQ(loaded->Value("Factor"), TVariant(0.5));
+  EXPECT_THROW(loaded->Value("Level"), Exception);
 }
 
 TEST_F(TCustomOptions, AreOpenToScripts) {

@@ -1,7 +1,9 @@
 #include <sys/wait.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Options/TestSettings.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"
+#include "Hosts/Editor/OptionsDialog.h"
 #include "Hosts/Editor/TestWindow.h"
 
 namespace Brantex {
@@ -46,6 +48,23 @@ TEST(Editor, TextsOfOthersAreNoHtml) {
   QHelpEvent help(QEvent::ToolTip, place, tree.viewport()->mapToGlobal(place));
   QApplication::sendEvent(tree.viewport(), &help);
   EXPECT_TRUE(QToolTip::text().contains(text.toHtmlEscaped())) << QToolTip::text().toStdString();
+}
+
+TEST(Editor, OptionsThatNobodyChangedAreNotStored) {
+  TTestEditor editor;
+  TTestSettings settings;
+  const auto stored = [&] {
+    std::string all;
+    for (const std::string& file : {settings.UserFile, settings.MachineFile}) {
+      if (std::filesystem::exists(file)) all += ReadAll(file);
+    }
+    return all;
+  };
+  const std::string before = stored();
+  TOptionsDialog dialog(editor.Window.get());
+  dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+  EXPECT_EQ(dialog.result(), QDialog::Accepted);
+  EXPECT_EQ(stored(), before);
 }
 
 TEST(Editor, LeadsToWhatFailedAndStops) {

@@ -205,7 +205,12 @@ std::string FloatToStr(double value) {
   size_t e = out.find('e');
   if (e == out.npos) return out;
   int exponent = std::stoi(out.substr(e + 1));
-  if (exponent >= 0 && exponent < 15) {
+  // Longer whole numbers, such as times in microseconds, keep their last digits as far as a double knows them.
+  constexpr double kExact = 1ll << 53;
+  double shown = 0;
+  std::from_chars(text, end, shown);
+  const bool isCut = std::abs(value) < kExact && value == std::trunc(value) && shown != value;
+  if (exponent >= 0 && (exponent < 15 || isCut)) {
     end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 0).ptr;
     return {text, end};
   }

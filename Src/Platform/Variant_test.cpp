@@ -7,7 +7,7 @@ TEST(Variant, GivesOneTextFormForEachKind) {
   // clang-format off
   struct { TVariant value; const char* text; } cases[] = {
       {TVariant(), ""}, {TVariant::Null(), ""}, {true, "True"}, {false, "False"}, {42, "42"}, {int64_t(-5), "-5"}, {1.5, "1.5"}, {0.1 + 0.2, "0.3"},
-      {1e15, "1E15"}, {123456789012345.0, "123456789012345"}, {1e-7, "1E-7"}, {100000.0, "100000"}, {"x", "x"},
+      {1e15, "1E15"}, {1600000000000123.0, "1600000000000123"}, {123456789012345.0, "123456789012345"}, {1e-7, "1E-7"}, {100000.0, "100000"}, {"x", "x"},
       {EncodeDateTime(2014, 3, 1, 10, 20, 30), "2014-03-01 10:20:30"}, {EncodeDateTime(2014, 3, 1), "2014-03-01"},
       {TVariant::Typed(TVarType::Single, 0.1), "0.1"}};
   // clang-format on

@@ -70,12 +70,11 @@ TVariant CreateValueType(const std::string& text) {
   // Stored projects rely on it that these two numbers, and only they, are read as a floating-point number and as a text.
   constexpr int kNeverInteger = -989898999;
   constexpr double kNeverNumber = -0.989898999;
-  constexpr size_t kExactDigits = 15;
+  constexpr double kExact = 1ll << 53;  // from here on a float loses the last digits of whole numbers
 
   if (const auto number = TryStrToInt32(text); number && *number != kNeverInteger) return *number;
-  const bool isLongNumber =
-      text.size() > kExactDigits && text.find_first_not_of("0123456789") == text.npos;  // a float would lose its last digits
-  if (const auto number = TryStrToFloat(text); number && *number != kNeverNumber && !isLongNumber) return *number;
+  const bool isWhole = text.find_first_not_of("0123456789") == text.npos;
+  if (const auto number = TryStrToFloat(text); number && *number != kNeverNumber && !(isWhole && *number >= kExact)) return *number;
   if (Text::Same(text, "true")) return true;
   if (Text::Same(text, "false")) return false;
   return text;

@@ -70,6 +70,7 @@ TEST_F(TVariablesTest, ATextHasItsNaturalType) {
   EXPECT_EQ(CreateValueType(""), TVariant(""));
   EXPECT_EQ(CreateValueType("-989898999"), TVariant(-989898999.0));
   EXPECT_EQ(CreateValueType("-0.989898999"), TVariant("-0.989898999"));
+  EXPECT_EQ(CreateValueType("1600000000000123"), TVariant(1600000000000123.0));
   EXPECT_EQ(CreateValueType("12345678901234567890").ToText(), "12345678901234567890") << "no digit is lost";
 }
 

@@ -12,10 +12,18 @@ TExpressionEngine::TFindObject FinderOf(const std::shared_ptr<IMwProject>& proje
   return [&project](std::string_view name) { return project->FindExpressionObject(name); };
 }
 
+TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                           IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
+  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
+  TExpressionEngine engine(nameSpace, FinderOf(project), antiRecursion, options);
+  TExpandedText expanded = engine.Expand(text, raiseExceptions);
+  expanded.Warnings = engine.TakeWarnings();
+  return expanded;
+}
+
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
-  if (!TExpressionEngine::HasExpression(text)) return text;
-  return TExpressionEngine(nameSpace, FinderOf(project), antiRecursion, options).Expand(text, raiseExceptions).Text;
+  return ExpandPieces(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, options).Text;
 }
 
 }  // namespace
@@ -55,23 +63,9 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
 
 TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                            bool raiseExceptions) {
-  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
   TVariableAntiRecursion guard;
-  return ExpandForVariable(project, false, nameSpace, text, guard, raiseExceptions);
+  return ExpandPieces(project, nameSpace, std::move(text), guard, raiseExceptions, {});
 }
-
-namespace {
-
-TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
-                           IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
-  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(text);
-  TExpressionEngine engine(nameSpace, FinderOf(project), antiRecursion, options);
-  TExpandedText expanded = engine.Expand(text, raiseExceptions);
-  expanded.Warnings = engine.TakeWarnings();
-  return expanded;
-}
-
-}  // namespace
 
 TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
                                 const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {

@@ -29,19 +29,6 @@ bool SaysWhatFailed(const std::string& line) {
   return !isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos);
 }
 
-// What a program said last, behind the first line that says what failed.
-std::vector<std::string> LastLines(const std::deque<std::string>& messages, std::string cause) {
-  std::vector<std::string> lines;
-  for (const std::string& message : messages) std::ranges::copy(Text::SplitLines(message), std::back_inserter(lines));
-  if (lines.size() > kOutputShown) {
-    const auto begin = lines.begin(), end = lines.end() - kOutputShown;
-    if (const auto telling = std::find_if(begin, end, SaysWhatFailed); cause.empty() && telling != end) cause = *telling;
-    lines.erase(begin, end);
-  }
-  if (!cause.empty()) lines.insert(lines.begin(), cause);
-  return lines;
-}
-
 std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
 
 }  // namespace
@@ -108,7 +95,7 @@ void TPrinter::HandleMessage(const IMessage& message) {
 void TPrinter::SetIsProgram(const std::string& instanceID, bool value) {
   const auto place = FPlaces.find(instanceID);
   if (place == FPlaces.end()) return;
-  if (value) place->second.Output.clear(), place->second.Cause.clear();  // another try
+  if (value) place->second.Said = {};  // another try
   place->second.IsProgram = value;
 }
 
@@ -178,7 +165,9 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
-  const std::vector<std::string> output = LastLines(std::exchange(place.Output, {}), std::exchange(place.Cause, {}));
+  auto [lines, cause] = std::exchange(place.Said, {});
+  if (!cause.empty()) lines.push_front(cause);
+  const std::vector<std::string> output(lines.begin(), lines.end());
   if (const std::string line = MostTelling(output); !line.empty() && InOneLine(line) != place.LastError)
     place.LastError = InOneLine(line) + (place.LastError.empty() ? "" : " (" + place.LastError + ")");
   if (FQuiet && !(held.empty() && output.empty())) Line(0, PathOf(id), TStatusTag::Information, "", true);
@@ -221,14 +210,11 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
     else if (!line.empty()) place->second.LastError = line;
   }
   if (place != FPlaces.end() && place->second.IsProgram && !m.ActionIgnoreErrors) {
-    auto& output = place->second.Output;
-    output.push_back(m.MessageText);
-    if (output.size() > kOutputShown) {
-      if (std::string& cause = place->second.Cause; cause.empty()) {
-        for (const std::string& line : Text::SplitLines(output.front())) {
-          if (cause.empty() && SaysWhatFailed(line)) cause = line;
-        }
-      }
+    auto& [output, cause] = place->second.Said;
+    for (std::string& line : Text::SplitLines(m.MessageText)) {
+      output.push_back(std::move(line));
+      if (output.size() <= kOutputShown) continue;
+      if (cause.empty() && SaysWhatFailed(output.front())) cause = output.front();
       output.pop_front();
     }
     if (FQuiet) return;

@@ -42,8 +42,10 @@ class TPrinter : public IMessageTarget {
     bool IsStop = false;                                  // it ends the run and has no reason of its own
     std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
     bool IsProgram = false;                               // what it logs now comes from a program
-    std::deque<std::string> Output;                       // the program's last messages
-    std::string Cause;                                    // the first that says what failed, before those
+    struct {
+      std::deque<std::string> LastLines;
+      std::string Cause;  // the first line that says what failed, if it came before those
+    } Said;               // by the program
   };
 
   void StartAction(const TCoreActionStartMessage& m);

@@ -207,7 +207,7 @@ class TBrantexAssemblyInfo::TReader {
   void Read() {
     for (const TMatch& match : TRegularExpression(FSyntax.Begin, {RegExOption::IgnoreCase}).Matches(FCode)) {
       FAt = match.ByteEnd();
-      TSection section{match.ByteStart(), 0, Text::Same(match.GroupValue(1), "module"), {}};
+      TSection section{match.ByteStart(), 0, 0, Text::Same(match.GroupValue(1), "module"), {}};
       if (!Sections.empty() && section.Start < Sections.back().End) continue;
       if (ReadAttributes(section)) Sections.push_back(section);
       else Unread.push_back(section.Start);
@@ -255,6 +255,7 @@ class TBrantexAssemblyInfo::TReader {
     }
     if (FSyntax.Language == alCPP && FAt < FCode.size() && FCode[FAt] == ';') ++FAt;
     section.End = FAt;
+    section.Close = FCode.rfind(FSyntax.Close, FAt);
     return !section.Attributes.empty();
   }
 
@@ -330,9 +331,7 @@ bool TBrantexAssemblyInfo::UpdateAttribute(const TSection& section, const TAttri
   const size_t end = hasValue ? attribute.Close + 1 : attribute.End;
   FEdits.push_back({attribute.End, end, "(" + source + ")"});
   const std::string begin = Source(section.Start, section.Attributes[0].Start);
-  const size_t behind = section.Attributes.back().Close;
-  Say("Setting Attribute : " + begin + name + "(" + source + ")" +
-      Source(std::min(behind + (behind > section.Attributes.back().Open), section.End), section.End));
+  Say("Setting Attribute : " + begin + name + "(" + source + ")" + Source(section.Close, section.End));
   return true;
 }
 

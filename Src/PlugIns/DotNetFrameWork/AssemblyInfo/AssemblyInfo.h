@@ -56,6 +56,7 @@ class TBrantexAssemblyInfo : public TObject {
   };
   struct TSection {  // "[assembly: A(1), B(2)]"
     size_t Start, End;
+    size_t Close;  // where its last bracket begins
     bool IsModule;
     std::vector<TAttribute> Attributes;
   };

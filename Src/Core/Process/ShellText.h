@@ -56,6 +56,7 @@ class TShellText {
   void StepInCommand(char c);
   void StepInText(char c);
   bool Opens(char c);
+  bool IsInPattern() const;
   void Open(TFrame::TKind kind, char close) { FFrames.push_back({kind, close, FAt + 1}); }
   void BeginWord();
   void EndWord();

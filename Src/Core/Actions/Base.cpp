@@ -134,11 +134,15 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
 }
 
-// A command may have many lines, and the log shows them below the title.
+// A command may have many lines, which the log shows below its title.
 static std::string OnOneLine(std::string title) {
-  const size_t end = title.find_first_of("\r\n");
-  if (end == title.npos) return title;
-  return title.substr(0, end) + "…" + (title.ends_with(" ]") ? " ]" : "");
+  constexpr int kMost = 100;
+  if (title.find_first_of("\r\n") == title.npos) return title;
+  std::vector<std::string> lines = Text::SplitLines(title);
+  for (std::string& line : lines) line = Text::Trim(line);
+  std::erase(lines, "");
+  title = Text::Join(lines, " ");
+  return Text::Length(title) > kMost ? Text::SubString(title, 1, kMost) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
 }
 
 std::string TMwAction::GetShownLogTitle() {

@@ -153,7 +153,10 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, bool isWhol
   const bool keepsBreaks = origin == TOrigin::FileName || place == InHereText || place == InRawHereText ||
                            (isWhole && FShell.BeginsWord() && FShell.Words().front() == "printf");
   if (!keepsBreaks) text = WithoutLastBreaks(text);
-  if (place == Bare && origin != TOrigin::FileName) return FShell.Add(text);
+  if (place == Bare && origin != TOrigin::FileName)  // lines of a list are words of one command
+    return FShell.Add(FShell.IsInProgramsName() ? text : Text::Replace(text, "\n", " "));
+  if (text.find('[') != text.npos && (text.find("$(") != text.npos || text.find('`') != text.npos) && FShell.IsInSum())
+    throw Exception("A text from outside stands where the shell calculates, and has a command in it.");
   if (place == InRawHereText) {
     if (std::ranges::any_of(Text::SplitLines(text), [&](const std::string& line) { return FShell.IsEndWord(line); }))
       throw Exception("A text from outside has a line that would end the here-document in which it stands.");

@@ -68,6 +68,14 @@ bool TShellText::IsEndWord(std::string_view line) const {
   return line == word.Text;
 }
 
+bool TShellText::IsInSum() const {
+  const auto frame = std::ranges::find_if(
+      FFrames.rbegin(), FFrames.rend(), [](const TFrame& each) { return each.Kind == TFrame::Arithmetic || each.Kind == TFrame::Command; });
+  if (frame->Kind == TFrame::Arithmetic) return true;
+  const std::vector<std::string_view> words = Words();
+  return !words.empty() && words.front() == "[[";
+}
+
 bool TShellText::BeginsWord() const {
   const size_t word = FFrames.back().Kind == TFrame::Double ? FFrames[FFrames.size() - 2].Word : FText.npos;
   return word != FText.npos && FTokens[word].Start + 1 == FText.size();

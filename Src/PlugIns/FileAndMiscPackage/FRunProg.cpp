@@ -20,8 +20,8 @@ namespace Brantex {
 // ---- Both ------------------------------------------------------------------------------------------------------------------------------
 
 static constexpr const char* kReadAgain =
-    "A text from outside stands in quotes within quotes. The shell that reads the inner ones takes its signs for its own, and such a text may be a "
-    "command.";
+    "A text from outside is part of a command for another shell, as behind ssh or sh -c. That shell takes its signs for its own, and such a text may "
+    "be a command.";
 
 // As a run will see it: a variable without a value of its own gets one from outside.
 TExpandedText TCustomRunProgramAction::ForCheck() const {
@@ -266,7 +266,8 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
     else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
   PlainVariables = command.GetEnvironment();
-  const std::string text = ShellCommand::EndingWhereCdFails(ShellCommand::NamingScripts(command.GetText().Text(), GetStartingDir({})));
+  const std::string text =
+      ShellCommand::EndingWhereCdFails(ShellCommand::NamingScripts(command.GetText().Text(), PlainVariables, GetStartingDir({})));
   if (text.find(ShellCommand::kMissedFolders) != text.npos) {
     const bool isTold = WaitForCompletion && !ImpersonateUser;  // another user couldn't write to our file
     FMissedFolders = isTold ? TFileInfo::GetTemporaryFileName("cd") : std::string();

@@ -158,7 +158,7 @@ TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   WriteAll("e.cmd", ":; echo both\n");
   EXPECT_THAT(Log("trundoscmdaction command=b.sh"), EndsWith("bash ehB\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=e.cmd"), EndsWith("both\nok"));
-  EXPECT_THAT(Log("trundoscmdaction command=\"b.sh one && ./b.sh two | cat\""), EndsWith("bash ehB\nbash ehB\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"b.sh one && \\q%PROJECTDIR%/b.sh\\q two | './b.sh'\""), EndsWith("bash ehB\nbash ehB\nok"));
   const std::string python = "c.py doesn't say what runs it: its first line must be #!/usr/bin/env python3.\n",
                     batch = "d.BAT is a batch file of Windows, no shell script.\n";
   EXPECT_THAT(Log("trundoscmdaction command=c.py"), EndsWith("! --> " + python + "failed"));

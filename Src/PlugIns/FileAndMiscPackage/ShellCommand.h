@@ -17,7 +17,7 @@ std::string CallOf(const std::string& file);
 
 // Scripts that the shell can't start itself, since they aren't marked as programs or stand in the start folder without "./", get their whole path and,
 // where they need it, what runs them. Raises an Exception for a script that doesn't say so.
-std::string NamingScripts(const std::string& command, const std::string& folder);
+std::string NamingScripts(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
 
 // Why the command can't do here what it says, since it was written for Windows; empty when it can. `folder`: in which it starts.
 std::string FaultOf(const TShellText& command, const std::string& folder);

@@ -173,7 +173,7 @@ TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(cd /d /tmp && touch new)", "! --> \"cd /d\" is for"},
       {R"(touch new; tar -cf D:\backup x)", "! --> D:\\backup names a drive"},
-      {R"(touch new; echo a\b)", "? The shell drops the \"\\\" in a\\b."},
+      {R"(touch new; echo a\b)", "? The shell drops the \"\\\" in a\\b:"},
       {R"(touch new; set A=1)", "? \"set\" is a command of Windows"},
       {R"(touch new; printf 'D:\x'; echo D:\\x # D:\x)", nullptr},
       {R"(touch new; grep -q s\\.t x || true)", nullptr},

@@ -341,10 +341,11 @@ TEST_F(TFTPActionsTest, ARefusedUploadIsNoneAndTheOldFileStays) {
 }
 
 TEST_F(TFTPActionsTest, ALinkedFolderOfTheServerStaysOne) {
-  for (const char* option : {"", "hides"}) {
+  for (const char* options : {"", "hides", "lines hides tells", "lines hides leaves"}) {
     std::filesystem::remove("server");
-    Start({option});
-    for (const char* file : {"loc/uploads/new", "server/data/photo", "server/site/old/x"}) WriteAll(file, "");
+    Start(Text::Split(options, ' '));
+    for (const char* file : {"loc/uploads/new", "loc/real/a", "server/data/photo", "server/site/old/x", "server/site/real/b"})
+      WriteAll(file, "");
     for (const char* link : {"server/site/uploads", "server/site/old/link"})
       std::filesystem::create_directory_symlink(Server->Files() + "/data", link);
     EXPECT_THAT(
@@ -352,8 +353,22 @@ TEST_F(TFTPActionsTest, ALinkedFolderOfTheServerStaysOne) {
             "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true specifyremotedir=true "
             "remotedir=site"),
         EndsWith("ok"));
-    EXPECT_EQ(Tree("server/data") + " " + Tree("server/site"), "new= photo= uploads->" + Server->Files() + "/data") << option;
+    EXPECT_EQ(Tree("server/data") + " " + Tree("server/site"), "new= photo= real/ real/a= uploads->" + Server->Files() + "/data")
+        << options;
   }
+}
+
+TEST_F(TFTPActionsTest, WhatTheServerHidesKeepsItsFolder) {
+  Start({"lines", "hides"});
+  for (const char* file : {"loc/a", "server/old/deep/x", "server/z"}) WriteAll(file, "");
+  std::filesystem::create_symlink("nothing", "server/old/deep/link");
+  EXPECT_THAT(
+      RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true"),
+      AllOf(
+          HasSubstr(
+              "? Not deleted, since they hold something that the server doesn't show, such as a link that leads nowhere:\r\n/old\r\n/old/deep\n"),
+          EndsWith("ok")));
+  EXPECT_EQ(Tree("server/."), "a= old/ old/deep/ old/deep/link->nothing");
 }
 
 TEST_F(TFTPActionsTest, AServerThatChangesNamesLosesNothing) {

@@ -135,18 +135,20 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   const std::string get = "action.ftp.file.download connectionname=S filename=f downloaddir=out downloadfilename=f";
   WriteAll("out/f", "old");
   EXPECT_THAT(RunWith(get), EndsWith("! File Download failed.\n! File already exists: out/f\nfailed"));
+  EXPECT_THAT(RunWith(get + " allowresume=true"), HasSubstr("has changed on the server"));
   EXPECT_EQ(ReadAll("out/f"), "old");
+  WriteAll("out/f", "012");
   EXPECT_THAT(RunWith(get + " allowresume=true"), EndsWith("File Downloaded : 7 bytes\nok"));
-  EXPECT_EQ(ReadAll("out/f"), "old3456789");
+  EXPECT_EQ(ReadAll("out/f"), "0123456789");
   EXPECT_THAT(RunWith(get + " allowoverwrite=true"), EndsWith("File Downloaded : 10 bytes\nok"));
   EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/a.txt downloaddir=out downloadfilename=sub/"), EndsWith("ok"));
   EXPECT_EQ(Tree("out"), "f=0123456789 sub/ sub/a.txt=loc/a.txt");
   // Only what broke off has the date of the server's file.
-  for (const int hours : {1, 2}) {
-    WriteAll("out/f", "old");
-    std::filesystem::last_write_time("out/f", std::filesystem::last_write_time("server/f") - std::chrono::hours(hours - 1));
-    EXPECT_THAT(RunWith(get + " allowresume=true allowoverwrite=true"), EndsWith("ok"));
-    EXPECT_EQ(ReadAll("out/f"), hours == 1 ? "old3456789" : "0123456789");
+  for (const auto& [part, hours, count] : {std::tuple("012", 0, "7"), {"012", 1, "10"}, {"old", 0, "10"}}) {
+    WriteAll("out/f", part);
+    std::filesystem::last_write_time("out/f", std::filesystem::last_write_time("server/f") - std::chrono::hours(hours));
+    EXPECT_THAT(RunWith(get + " allowresume=true allowoverwrite=true"), EndsWith("File Downloaded : " + std::string(count) + " bytes\nok"));
+    EXPECT_EQ(ReadAll("out/f"), "0123456789");
   }
   EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/../../f downloaddir=out/sub usefilename=true"),
               EndsWith("leads out of the download directory: in/../../f\nfailed"));

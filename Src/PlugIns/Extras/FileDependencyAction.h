@@ -49,13 +49,13 @@ class TFileDependencyAction : public TMwAction, public IMwKnowsItsChildrensEnd {
   TFileTime ComparisonTime();
   TFileTime Tolerance() const { return AllowTolerance ? TFileTime(ToleranceLength) * 60'000'000 : 0; }
   std::string NameOfLastRun();
-  TDateTime GetLastRun();
+  TFileTime GetLastRun();
   TFileTime ComparisonTimeOfFiles();
 
   TDateTime FStaticDate = Now();
   bool FChanged = false;
   TFileTime FNewestSeen = 0;               // of the files that were checked, without those of the future
-  std::optional<TDateTime> FBeginOfCheck;  // becomes the last run when the children have done their work
+  std::optional<TFileTime> FBeginOfCheck;  // becomes the last run when the children have done their work
   std::string FNameOfLastRun;
 };
 

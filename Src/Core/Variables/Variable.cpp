@@ -3,6 +3,7 @@
 #include "Core/Interfaces.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/DateTimeFormats.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/OriginWithin.h"
@@ -155,6 +156,7 @@ TVariant TCustomVariable::ToOwnType(TVariant value) {
       case TVariableType::btInteger: return value.ToInt64();
       case TVariableType::btDouble: return value.ToDouble();
       case TVariableType::btDateTime: {
+        if (const auto date = value.IsText() ? TDateTimeUtils::TryReadWithZone(value.Text()) : std::nullopt) return *date;
         if (!value.IsObject()) return value.ToDateTime();
         auto date = FromScriptDate(value);
         return date ? *date : StrToDateTime(value.ToText());

@@ -340,6 +340,7 @@ TEST_F(TFTPActionsTest, ARefusedUploadIsNoneAndTheOldFileStays) {
     EXPECT_THAT(RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true checkfiledate=true checkfilesize=true "
                         "mirrordatetime=true"),
                 EndsWith("failed"));
+    EXPECT_THAT(RunWith("action.ftp.upload.file connectionname=S localdir=loc filespec=a"), EndsWith("failed"));
     EXPECT_EQ(Tree("server/."), std::string("a=") + old);
   }
 }

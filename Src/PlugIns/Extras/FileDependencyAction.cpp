@@ -106,7 +106,7 @@ bool TFileDependencyAction::IsOverridden() {
 
 bool TFileDependencyAction::IsAnyFileNewer() {
   std::string lines;
-  if (!TryExpandExpression("File and Directory List", FileNames, lines, true)) {
+  if (!TryExpandText(*this, "File and Directory List", FileNames, lines, true)) {
     throw Exception("File and directory list could not be expanded.");
   }
   bool isAnyMissing = false;

@@ -21,7 +21,7 @@ std::string TMwXCopyAction::GetExecutable() { return WithoutExpressions(TPathUti
 
 // A relative source is meant from the engine's own folder, as in every other action.
 std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
-  const std::string source = TPathUtils::Native(ExpandExpression(Source, false));
+  const std::string source = TPathUtils::Native(ExpandName(*this, Source, false));
   return TPathUtils::IsPathRooted(source) ? FileOps::FolderOf(source) : "";
 }
 
@@ -65,7 +65,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
 
 // A file that is to be copied is no list of texts.
 bool TMwXCopyAction::IsInSource(const std::string& file) {
-  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandExpression(Source, false)));
+  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandName(*this, Source, false)));
   const std::string folder = FileOps::IsFolder(source) ? TPathUtils::EnsureTrailingDelimiter(source) : FileOps::FolderOf(source);
   return TPathUtils::ExpandRelativePath(file).starts_with(folder);
 }

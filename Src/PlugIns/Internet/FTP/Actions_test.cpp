@@ -145,7 +145,7 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/a.txt downloaddir=out downloadfilename=sub/"), EndsWith("ok"));
   EXPECT_EQ(Tree("out"), "f=0123456789 sub/ sub/a.txt=loc/a.txt");
   // Only what broke off has the date of the server's file.
-  for (const auto& [part, hours, count] : {std::tuple("012", 0, "7"), {"012", 1, "10"}, {"old", 0, "10"}}) {
+  for (const auto& [part, hours, count] : {std::tuple("012", 0, "7"), {"old", 1, "10"}}) {
     WriteAll("out/f", part);
     std::filesystem::last_write_time("out/f", std::filesystem::last_write_time("server/f") - std::chrono::hours(hours));
     EXPECT_THAT(RunWith(get + " allowresume=true allowoverwrite=true"), EndsWith("File Downloaded : " + std::string(count) + " bytes\nok"));

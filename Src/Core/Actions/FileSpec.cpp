@@ -38,8 +38,9 @@ static TFileSpec SpecOf(const TExpandedText& text) {
 
 bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank) {
   TExpandedText text;
-  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
+  if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
   spec = SpecOf(WithoutLastBreaks(std::move(text)));
+  if (failIfBlank && spec.Path.empty()) return action.LogError(propertyName + " is empty"), false;
   return true;
 }
 

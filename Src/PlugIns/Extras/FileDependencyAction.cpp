@@ -106,7 +106,7 @@ bool TFileDependencyAction::IsOverridden() {
 
 bool TFileDependencyAction::IsAnyFileNewer() {
   std::string lines;
-  if (!TryExpandExpression("File and Directory List", FileNames, lines, true)) {
+  if (!TryExpandText(*this, "File and Directory List", FileNames, lines, true)) {
     throw Exception("File and directory list could not be expanded.");
   }
   bool isAnyMissing = false;
@@ -221,7 +221,8 @@ const TClass& TFileDependencyAction::Class() {
       .Published<&T::MatchMode>("MatchMode").Default(dmLastRun)
           .Help("Newer than what. dmStatic: staticdate; dmLastRun: the last run; dmFileFolderNewest, dmFileFolderOldest: a file of "
                 "datefilefolderpath")
-      .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").Help("For dmStatic: the date and time to compare with")
+      .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").StoredIf<&T::HasStaticDate>()
+          .Help("For dmStatic: the date and time to compare with")
       .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")
       .Published<&T::DateFolderRecurse>("DateFolderRecurse").Default(false)
       .Published<&T::AllowTolerance>("AllowTolerance").Default(false)

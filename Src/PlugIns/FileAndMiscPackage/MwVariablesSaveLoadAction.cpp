@@ -19,8 +19,8 @@ constexpr const char* kEncrypted = "encrypted:";
 const std::string kKeyCheck = "key check";
 
 // Tells one key from another, and too little of it to find it by.
-std::string CheckValue(const std::string& key, const std::string& section) {
-  std::string value = Text::LowerAll(section);
+std::string CheckValue(const std::string& key) {
+  std::string value = kKeyCheck;
   for (int i = 0; i < 1000; ++i) value = THash::GetHmac(key, value, TFileHashAlgorithm::SHA256);
   return THash::ToHex(value.substr(0, 3));
 }
@@ -57,25 +57,28 @@ bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& sec
   return TryExpandPath(*this, "IniFile", INIFile, path) && TryExpandExpression("SectionName", SectionName, section, true);
 }
 
-std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, const std::string& value, bool isText) {
-  const bool isPassword = GetVariableType(variable) == TVariableType::btPassword;
-  if (!EncryptionKey.empty() && (isPassword || isText)) return EncryptStringWithKey(value, EncryptionKey);
-  if (isPassword) return kEncrypted + TCryptoUtils::EncryptString(TCryptoAlgorithm::AES256, value);
+bool TMwVariablesSaveLoadAction::HasKey(TVariableType type) const {
+  using enum TVariableType;
+  return !EncryptionKey.empty() && (type == btPassword || type == btVariant || type == btString);
+}
+
+std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, const std::string& value) {
+  const TVariableType type = GetVariableType(variable);
+  if (HasKey(type)) return EncryptStringWithKey(value, EncryptionKey);
+  if (type == TVariableType::btPassword) return kEncrypted + TCryptoUtils::EncryptString(TCryptoAlgorithm::AES256, value);
   return QuotedForIni(ToIniEntry(value));
 }
 
-TMwVariablesSaveLoadAction::TKeyCheck TMwVariablesSaveLoadAction::CheckKey(const std::string& section,
-                                                                           const std::vector<std::string>& comments) const {
-  const std::string own = kKeyCheck + "=" + CheckValue(EncryptionKey, section);
+TMwVariablesSaveLoadAction::TKeyCheck TMwVariablesSaveLoadAction::CheckKey(const std::vector<std::string>& comments) const {
+  const std::string own = kKeyCheck + "=" + CheckValue(EncryptionKey);
   if (std::ranges::find(comments, own) != comments.end()) return Fits;
   const bool isSaid = std::ranges::any_of(comments, [](const std::string& comment) { return comment.starts_with(kKeyCheck + "="); });
   return isSaid ? IsOther : NothingSaid;
 }
 
-void TMwVariablesSaveLoadAction::AddKeyCheck(const std::string& section, const std::vector<std::string>& comments,
-                                             TIniText::TValues& entries) const {
-  if (EncryptionKey.empty() || CheckKey(section, comments) == Fits) return;
-  entries.emplace_back("; " + kKeyCheck, CheckValue(EncryptionKey, section));
+void TMwVariablesSaveLoadAction::AddKeyCheck(const std::vector<std::string>& comments, TIniText::TValues& entries) const {
+  if (EncryptionKey.empty() || CheckKey(comments) == Fits) return;
+  entries.emplace_back("; " + kKeyCheck, CheckValue(EncryptionKey));
 }
 
 void TMwVariablesSaveLoadAction::SearchForUnusedVariables(TStrings& names) {
@@ -180,9 +183,9 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
   for (const auto& [name, value] : values) {
     const TVariableType type = GetVariableType(name);
     hasSecrets = hasSecrets || type == TVariableType::btPassword || !secrets->FindIn(value).empty();
-    entries.emplace_back(name, ToEntry(name, value, type == TVariableType::btVariant || type == TVariableType::btString));
+    entries.emplace_back(name, ToEntry(name, value));
   }
-  AddKeyCheck(section, text.Comments(section), entries);
+  AddKeyCheck(text.Comments(section), entries);
   text.Write(section, entries);
   file.Text = text.GetText();
   file.Write(path, hasSecrets ? 0600 : 0666);
@@ -223,11 +226,11 @@ bool TMwVariablesLoadAction::Execute() {
     const TBrantexIniFile file(path);
     const TBrantexIniFile::TSection entries = file.ReadValues(section);
     FCreated.clear();
-    FIsOtherKey = !EncryptionKey.empty() && CheckKey(section, file.ReadComments(section)) == IsOther;
+    FIsOtherKey = !EncryptionKey.empty() && CheckKey(file.ReadComments(section)) == IsOther;
     int next = 0;
     while (next < Variables->Count() && Load(entries, next)) ++next;
     if (!FCreated.empty()) {
-      AddKeyCheck(section, file.ReadComments(section), FCreated);
+      AddKeyCheck(file.ReadComments(section), FCreated);
       TBrantexIniFile(path).WriteStrings(section, FCreated);
     }
     if (next < Variables->Count()) return false;
@@ -257,7 +260,7 @@ bool TMwVariablesLoadAction::HandleMissing(const std::string& name, const std::s
   if (FailIfVariableNotInIniFile) return FailWith(*this, {"Variable not found in INI: " + name});
   if (CreateVarInINIifNotExists) {
     const std::string value = GetVariableNameSpace()->ResolveVariable(name)->GetWritten();
-    FCreated.emplace_back(name, ToEntry(name, value, Text::Same(type, "string")));
+    FCreated.emplace_back(name, ToEntry(name, value));
     LogInfo("Variable not found in INI, created: " + name);
   } else {
     LogWarning("Variable not found in INI: " + name);
@@ -314,13 +317,12 @@ TVariant TMwVariablesLoadAction::AsValueOf(IVariable& variable, const std::strin
 
 std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std::string& entry) {
   const TVariableType type = GetVariableType(name);
-  const bool isPassword = type == TVariableType::btPassword;
-  if (!EncryptionKey.empty() && (isPassword || type == TVariableType::btVariant || type == TVariableType::btString)) {
+  if (HasKey(type)) {
     const std::string text = DecryptStringWithKey(entry, EncryptionKey);
     if (FIsOtherKey || !IsPlainText(text)) throw Exception("can't be decrypted with this key");
     return text;
   }
-  if (!isPassword || !entry.starts_with(kEncrypted)) return FromIniEntry(entry);
+  if (type != TVariableType::btPassword || !entry.starts_with(kEncrypted)) return FromIniEntry(entry);
   return TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted)));
 }
 

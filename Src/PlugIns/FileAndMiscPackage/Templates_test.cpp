@@ -209,6 +209,10 @@ TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   WriteAll("a.ini", "[CVVariables]\n");
   EXPECT_THAT(Log(load + "variabletypes=String failifvariablenotininifile=false createvarininiifnotexists=true"), EndsWith("\nok"));
   EXPECT_EQ(ReadAll("a.ini"), "[CVVariables]\nX=new\n");
+  const std::string add =
+      "variable name=N variabletype=btInteger defaultvalue=5\nvariable name=T defaultvalue=x\ntmwvariablesloadaction variables=\"N\\nT\" "
+      "inifile=b.ini encryptionkey=k ignorefilenotfound=true failifvariablenotininifile=false createvarininiifnotexists=true";
+  for (int run = 0; run < 2; ++run) EXPECT_THAT(Run(add), EndsWith("successfully loaded\nok"));
   EXPECT_THAT(Log(load + "variabletypes=Date"), EndsWith("! Invalid value for variable type: Date\nfailed"));
   EXPECT_THAT(Log(load), EndsWith("successfully loaded\nok"));  // as a text
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini variables=none"), EndsWith("! Error expanding variable: none\nfailed"));

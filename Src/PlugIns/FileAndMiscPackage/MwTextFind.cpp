@@ -147,7 +147,7 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
   std::string text;
   try {
-    text = ExpandExpression(value, true);
+    text = blank.empty() ? ExpandExpression(value, true) : ExpandName(*this, value);  // the replacement, or what names or matches something
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }

@@ -26,10 +26,10 @@ struct TSecretsTest : TProjectRunTest {
     WriteAll(Folder / "calls", "");
     const std::string encrypted =
         secret.empty() ? "" : " " + secret + "=" + TCryptoUtils::EncryptString(Open("")->GetProject()->GetCryptoAlgorithm(), value);
-    Open("variable name=V variabletype=btPassword\n" + Text::Replace(action, "SERVER", Server.Address()) + encrypted);
-    Environment::Set("https_proxy", Server.Address());
+    Environment::Set("https_proxy", Server.Address());  // a project takes over what there is when it opens
     Environment::Set("SSL_CERT_FILE", Folder / "server.pem");
     for (const auto& [name, text] : Variables) Environment::Set(name, text);
+    Open("variable name=V variabletype=btPassword\n" + Text::Replace(action, "SERVER", Server.Address()) + encrypted);
     const std::string log = RunAgain();
     return log.substr(log.find('\n') + 1);
   }

@@ -28,10 +28,10 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   std::string destination;
   if (!TryExpandPath(*this, "Destination Folder", DestinationFolder, destination)) return false;
   WarnOfLetters(*this, destination);
-  const std::string base = TPathUtils::EnsureTrailingDelimiter(fileSet.GetExpandedBaseDirectory());
+  const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
   try {
     CheckPlace(destination);
-    ProcessFiles(fileSet.GetFileList(), base, TPathUtils::EnsureTrailingDelimiter(destination));
+    ProcessFiles(fileSet.GetFileList(), base, FileOps::AsFolder(destination));
   } catch (const ECopyMoveError& e) {
     return FailWith(*this, {e.what()});
   } catch (const Exception& e) {
@@ -54,20 +54,37 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
     const std::string& file = files[i];
     if (GetTerminated()) return;
     if (!passedOver.empty() && file.starts_with(passedOver)) continue;
-    if (FCopies->IsWritten(file) || FileOps::IsFile(file) || FileOps::IsLink(file)) {
+    if (FCopies->IsWritten(file) || FileOps::IsFile(file) || FileOps::IsLink(file))
       DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
-    } else if (FailIfFileNotFound) {
-      throw ECopyMoveError("File not found : " + file);
-    } else {
-      LogWarning("Skipping file not found : " + file);
-    }
+    else PassOverMissing(file);
   }
+}
+
+void TMwFileSetCopyMoveAction::PassOverMissing(const std::string& file) {
+  if (FailIfFileNotFound) throw ECopyMoveError("File not found : " + file);
+  LogWarning("Skipping file not found : " + file);
+}
+
+// What is wrong with one file must not keep the others out of a backup. False when others would fail alike.
+bool TMwFileSetCopyMoveAction::IsPassedOver(const std::string& source, const EOSError& error) {
+  bool isUnreadable = error.Code == EIO;
+  try {
+    FileOps::OpenSource(source);
+  } catch (const EOSError& e) {
+    if (e.Code == ENOENT && !FileOps::Exists(source)) return PassOverMissing(source), true;
+    isUnreadable = true;
+  }
+  const bool isHeld = Move && (error.Code == EPERM || access(FileOps::FolderOf(source).c_str(), W_OK) != 0);
+  if (!isUnreadable && !isHeld) return false;
+  FLeft.push_back("Unable to " + std::string(Move ? "move " : "copy ") + source + " : " + error.what());
+  LogWarning(FLeft.back());
+  return true;
 }
 
 // As the files name it: an archive in the folder that it keeps must not take itself in. Empty when it lies elsewhere.
 std::string TMwFileSetCopyMoveAction::TargetInside(const std::string& base, const std::string& destination) {
-  const std::string top = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(base)),
-                    target = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(destination));
+  const std::string top = FileOps::AsFolder(TPathUtils::ExpandRelativePath(base)),
+                    target = FileOps::AsFolder(TPathUtils::ExpandRelativePath(destination));
   return target.size() > top.size() && target.starts_with(top) ? base + target.substr(top.size()) : std::string();
 }
 
@@ -107,6 +124,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
       Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
     }
   } catch (const EOSError& e) {
+    if (IsPassedOver(source, e)) return;
     throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
   }
   try {

@@ -10,8 +10,8 @@ namespace Brantex {
 enum class TCopyOverwriteMode { owFail, owOverwrite, owReadOnly, owIgnore };
 CORVANE_ENUM(TCopyOverwriteMode, "owFail", "owOverwrite", "owReadOnly", "owIgnore")
 
-// Copies or moves the files of a file set into one folder, with or without their folders below the set's base directory. The first file
-// that fails ends the action.
+// Copies or moves the files of a file set into one folder, with or without their folders below the set's base directory. What can't be read
+// is passed over, and the action fails in the end; any other failure ends it at once.
 class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetCopyMoveAction)
@@ -35,6 +35,8 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
   void DoFileOperation(std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder);
+  void PassOverMissing(const std::string& file);
+  bool IsPassedOver(const std::string& source, const EOSError& error);
   void StartFile(const std::string& text);
   bool IsSkipped(const std::string& target);
   void ReportProgress(int64_t done);

@@ -1,7 +1,5 @@
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 
-#include "Core/Utils/Path.h"
-
 namespace Brantex {
 namespace {
 
@@ -9,7 +7,7 @@ namespace {
 FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
   const std::string folder = FileOps::FolderOf(path);
   for (const std::string& named : fileSet.GetTops()) {
-    const std::string top = TPathUtils::EnsureTrailingDelimiter(named);
+    const std::string top = FileOps::AsFolder(named);
     if (!named.empty() && folder.starts_with(top)) return FileOps::TOpenFolder(top, std::string_view(folder).substr(top.size()));
   }
   return FileOps::TOpenFolder(folder);

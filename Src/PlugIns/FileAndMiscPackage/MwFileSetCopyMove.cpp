@@ -19,7 +19,10 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FOwnFiles = {};
   FLeft.clear();
   FCopies.emplace();
-  TFinally closing([this] { FCopies.reset(); });
+  TFinally closing([this] {
+    FCopies.reset();
+    FFrom.reset();
+  });
   if (RefreshBefore) {
     LogInfo("Refreshing file list...");
     fileSet.RefreshFileSet(*this);
@@ -31,7 +34,7 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
   try {
     CheckPlace(destination);
-    ProcessFiles(fileSet.GetFileList(), base, FileOps::AsFolder(destination));
+    ProcessFiles(fileSet, base, FileOps::AsFolder(destination));
   } catch (const ECopyMoveError& e) {
     return FailWith(*this, {e.what()});
   } catch (const Exception& e) {
@@ -45,8 +48,8 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   return true;
 }
 
-void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& files, const std::string& base,
-                                            const std::string& destination) {
+void TMwFileSetCopyMoveAction::ProcessFiles(const IMwFileSet& fileSet, const std::string& base, const std::string& destination) {
+  const std::vector<std::string>& files = fileSet.GetFileList();
   StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
   TFinally closing([this] { EndMessageGroup(); });
   const std::string passedOver = TargetInside(base, destination);
@@ -54,10 +57,23 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
     const std::string& file = files[i];
     if (GetTerminated()) return;
     if (!passedOver.empty() && file.starts_with(passedOver)) continue;
-    if (FCopies->IsWritten(file) || FileOps::IsFile(file) || FileOps::IsLink(file))
-      DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
-    else PassOverMissing(file);
+    if (!FCopies->IsWritten(file) && !FileOps::IsFile(file) && !FileOps::IsLink(file)) {
+      PassOverMissing(file);
+      continue;
+    }
+    try {
+      if (Move && (!FFrom || FFrom->Path() != FileOps::FolderOf(file))) FFrom = OpenFolderOf(fileSet, file);
+    } catch (const EOSError& e) {
+      LeaveBehind(file, e);
+      continue;
+    }
+    DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
   }
+}
+
+void TMwFileSetCopyMoveAction::LeaveBehind(const std::string& file, const EOSError& error) {
+  FLeft.push_back("Unable to " + std::string(Move ? "move " : "copy ") + file + " : " + error.what());
+  LogWarning(FLeft.back());
 }
 
 void TMwFileSetCopyMoveAction::PassOverMissing(const std::string& file) {
@@ -75,10 +91,8 @@ bool TMwFileSetCopyMoveAction::IsPassedOver(const std::string& source, const EOS
     isUnreadable = true;
   }
   const bool isHeld = Move && (error.Code == EPERM || access(FileOps::FolderOf(source).c_str(), W_OK) != 0);
-  if (!isUnreadable && !isHeld) return false;
-  FLeft.push_back("Unable to " + std::string(Move ? "move " : "copy ") + source + " : " + error.what());
-  LogWarning(FLeft.back());
-  return true;
+  if (isUnreadable || isHeld) LeaveBehind(source, error);
+  return isUnreadable || isHeld;
 }
 
 // As the files name it: an archive in the folder that it keeps must not take itself in. Empty when it lies elsewhere.
@@ -121,7 +135,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
   try {
     if (Move || !FCopies->CopyNew(source, target, transfer)) {
       if (FileOps::Exists(target) && IsSkipped(target)) return;
-      Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+      Move ? FileOps::Move(FFrom->PathOf(FileOps::NameOf(source)), target, transfer) : FileOps::Copy(source, target, transfer);
     }
   } catch (const EOSError& e) {
     if (IsPassedOver(source, e)) return;

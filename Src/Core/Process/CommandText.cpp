@@ -65,8 +65,20 @@ TExpandedText WithoutLastBreaks(TExpandedText text) {
   return out;
 }
 
+// Texts here have CR LF, of which a program would take the CR for a letter.
+static TExpandedText WithBreaksOfPrograms(const TExpandedText& text) {
+  TExpandedText out;
+  for (const TPiece& piece : text.Pieces) {
+    const std::string_view own = text.TextOf(piece);
+    std::string plain = piece.IsValue && piece.Origin == TOrigin::FileName ? std::string(own) : Text::Replace(own, "\r\n", "\n");
+    piece.IsValue ? out.AddValue(TExpandedText::Value(std::move(plain), piece.Origin)) : out.AddOwn(plain);
+  }
+  return out;
+}
+
 // Marks stand for the texts from outside while the rest is read: two, which a blank parts unless they stand in quotes.
 std::vector<std::string> SplitArguments(const TExpandedText& text) {
+  if (const TExpandedText plain = WithBreaksOfPrograms(text); plain.Text.size() < text.Text.size()) return SplitArguments(plain);
   constexpr char kMark = '\1';
   constexpr std::string_view kPair = "\1 \2";
   const auto split = [&](const std::function<std::string(size_t piece, std::string_view value)>& valueOf) {

@@ -32,6 +32,7 @@ TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
       {"'@O' --to='@F'", {"a \"b\\\" 'c", "--to=" + value}},
       {"\"in/@F/x\" @F/y", {"in/" + value + "/x", value + "/y"}},
       {"@O @O", {"a", "b\" 'c a b\"", "'c"}},
+      {"-c \"cd /usr\r\npwd\"", {"-c", "cd /usr\npwd"}},
       {"\"@D\\lib\\my x\\\" @D\\ @D\\n @D\\bin\\new c\\d", {"/usr/lib/my x/", "/usr/", "/usr\\n", "/usr/bin/new", "c\\d"}},
   };
   for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;

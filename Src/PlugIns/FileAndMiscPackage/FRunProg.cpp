@@ -63,7 +63,7 @@ std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { re
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
-  FLastOutput.clear();
+  FLastOutput = {};
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }
 
@@ -85,26 +85,22 @@ bool TCustomRunProgramAction::InterpretResult(int exitCode) {
   return !EnableReturnCodeCheck || IsReturnCodeGood();
 }
 
-void TCustomRunProgramAction::Remember(const std::string& text) {
-  constexpr size_t kMostLines = 20;
-  std::ranges::copy(Text::SplitLines(text), std::back_inserter(FLastOutput));
-  if (FLastOutput.size() > kMostLines) FLastOutput.erase(FLastOutput.begin(), FLastOutput.end() - kMostLines);
-}
-
 void TCustomRunProgramAction::OnStdErrData(TMwProcess& process, const std::string& text) {
-  Remember(text);
+  FLastOutput.Add(text);
   TMwExecuteAbstractAction::OnStdErrData(process, text);
 }
 
 void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::string& text) {
-  Remember(text);
+  FLastOutput.Add(text);
   TMwExecuteAbstractAction::OnStdOutData(process, text);
 }
 
-void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { Remember(output.GetText()); }
+void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { FLastOutput.Add(output.GetText()); }
 
 void TCustomRunProgramAction::ReportResult(bool success) {
-  if (!success && !FLastOutput.empty()) SetErrors(MaskPasswords(Text::Join(FLastOutput, "\r\n")));  // a program's errors may be thousands
+  const std::vector<std::string> output =
+      success ? std::vector<std::string>() : FLastOutput.Lines();  // a program's errors may be thousands
+  if (!output.empty()) SetErrors(MaskPasswords(Text::Join(output, "\r\n")));
   if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
   const std::string code = std::to_string(FReturnCode);
   if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);

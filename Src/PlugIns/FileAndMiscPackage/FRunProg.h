@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/Process/LastOutput.h"
 #include "Core/ProjectCheck.h"
 
 namespace Brantex {
@@ -40,9 +41,8 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
-  void Remember(const std::string& text);
   uint32_t FReturnCode = 0;
-  std::vector<std::string> FLastOutput;  // for whoever is told that the program failed
+  TLastOutput FLastOutput;  // for whoever is told that the program failed
 };
 
 class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction {

@@ -8,7 +8,7 @@
 
 namespace Brantex {
 
-TMwXCopyAction::TMwXCopyAction() : ChangedAfterDate{std::floor(Now().Value)} {}
+TMwXCopyAction::TMwXCopyAction() : FChangedAfter{std::floor(Now().Value)} {}
 
 bool TMwXCopyAction::Execute() {
   TFinally removing([this] {
@@ -58,7 +58,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
        {Verify, "/V"},
        {IgnoreErrors, "/C"},
        {CopyNewerFiles, "/D"}});
-  if (CopyFilesChangedAfter) builder.AddArgument("/D:", FormatDateTime("m-d-yyyy", ChangedAfterDate), qtNone);
+  if (CopyFilesChangedAfter) builder.AddArgument("/D:", FormatDateTime("m-d-yyyy", FChangedAfter), qtNone);
   add({{CopyUsingShortNames, "/N"}, {CopyFileAuditSettings, "/X"}, {CopyEncryptedIfNotSupportedInDest, "/G"}, {CopyOwnershipAndACL, "/O"}});
   LogInfo("Using command line: xcopy " + builder.GetAsLogString());
   return true;
@@ -143,7 +143,7 @@ const TClass& TMwXCopyAction::Class() {
           .Help("Whether each copy is read again and compared with its source")
       .Published<&T::IgnoreErrors>("IgnoreErrors")
           .Help("Whether it goes on behind a file that can't be copied. The action then succeeds all the same, and a warning says how many are missing")
-      .Published<&T::ChangedAfterDate>("ChangedAfterDate")
+      .Published<&T::GetChangedAfterDate, &T::SetChangedAfterDate>("ChangedAfterDate").StoredIf<&T::HasChangedAfterDate>()
           .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter").Needs("copyfileschnagedafter")
       .Published<&T::CopyOwnershipAndACL>("CopyOwnershipAndACL").Help("Whether the copies keep their owner; the rights are always kept")
       .Published<&T::CopyFileAuditSettings>("CopyFileAuditSettings").Help("The same as copyownershipandacl")

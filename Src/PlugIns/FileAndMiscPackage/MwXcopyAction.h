@@ -18,6 +18,10 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
+  TDateTime GetChangedAfterDate() const { return FChangedAfter; }
+  void SetChangedAfterDate(TDateTime value) { FChangedAfter = value, FHasDate = true; }
+  bool HasChangedAfterDate() const { return FHasDate || CopyFilesChangedAfter; }
+
   std::string Source, Destination;
   std::shared_ptr<TStrings> ExcludeFiles = New<TStrings>();  // parts of paths
   TMwXCopyMode XCopyMode = mdNormal;
@@ -25,7 +29,6 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool OnlyArchiveFiles = false, TurnOffArchiveBit = false, CopyHiddenAndSys = false, OverwriteReadOnly = false, CopyAttributes = false;
   bool OnlyFilesThatAlreadyExist = false, CopyUsingShortNames = false, CopyNetworkedFiles = false, CopyNewerFiles = false;
   bool CopyFilesChangedAfter = false, Verify = false, IgnoreErrors = false;
-  TDateTime ChangedAfterDate;  // today
   bool CopyOwnershipAndACL = false, CopyFileAuditSettings = false, CopyEncryptedIfNotSupportedInDest = false, CopyEmptyDirectories = false;
 
  protected:
@@ -37,6 +40,8 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
  private:
   bool AddExcludeFile(TCommandLine& builder);
   bool IsInSource(const std::string& file);
+  TDateTime FChangedAfter;  // today
+  bool FHasDate = false;
   std::string FExcludeFile;  // of the current run
 };
 

@@ -108,7 +108,7 @@ TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
       EXPECT_THAT(RunAgain(), EndsWith("Variable \"N\" value saved\nVariables successfully saved\nok"));
       const std::string saved = ReadAll("a.ini");
       EXPECT_THAT(saved,
-                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), EndsWith("\nN=7\n"), Not(HasSubstr("secret"))));
+                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), HasSubstr("\nN=7\n"), Not(HasSubstr("secret"))));
       if (*key && !text.empty()) {
         EXPECT_THAT(saved, Not(HasSubstr(text)));
       }
@@ -195,6 +195,10 @@ TEST_F(TTemplatesTest, ValuesComeBackWhateverTheirFormatAndTheKey) {
     if (key.empty()) continue;
     EXPECT_THAT(Run(variables + load + "encryptionkey=other"), EndsWith("failed"));
   }
+  // Of eighty keys a few make a readable text of so short a one.
+  const std::string one = "variable name=V\ntmwvariablesloadaction variables=V inifile=v.ini encryptionkey=";
+  for (int i = 0; i < 80; ++i) EXPECT_THAT(Run(one + "other" + std::to_string(i)), EndsWith("failed"));
+  EXPECT_THAT(Run(one + "k1"), EndsWith("successfully loaded\nok"));
 }
 
 TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
@@ -205,6 +209,10 @@ TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   WriteAll("a.ini", "[CVVariables]\n");
   EXPECT_THAT(Log(load + "variabletypes=String failifvariablenotininifile=false createvarininiifnotexists=true"), EndsWith("\nok"));
   EXPECT_EQ(ReadAll("a.ini"), "[CVVariables]\nX=new\n");
+  const std::string add =
+      "variable name=N variabletype=btInteger defaultvalue=5\nvariable name=T defaultvalue=x\ntmwvariablesloadaction variables=\"N\\nT\" "
+      "inifile=b.ini encryptionkey=k ignorefilenotfound=true failifvariablenotininifile=false createvarininiifnotexists=true";
+  for (int run = 0; run < 2; ++run) EXPECT_THAT(Run(add), EndsWith("successfully loaded\nok"));
   EXPECT_THAT(Log(load + "variabletypes=Date"), EndsWith("! Invalid value for variable type: Date\nfailed"));
   EXPECT_THAT(Log(load), EndsWith("successfully loaded\nok"));  // as a text
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini variables=none"), EndsWith("! Error expanding variable: none\nfailed"));

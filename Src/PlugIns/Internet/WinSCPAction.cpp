@@ -150,7 +150,8 @@ const TClass& TWinSCPAction::Class() {
       .Published<&T::Source>("Source").Help("ssScript: the script is in script; ssFile: it is in scriptfile")
       .Published<&T::Script>("Script").Help("The client's commands, one a line; $WINSCP_HOST$ and its kin stand for the settings above")
       .Published<&T::ScriptFile>("ScriptFile")
-      .Published<&T::Arguments>("Arguments").Help("One a line: $1$, $2$ and so on in the script");
+      .Published<&T::Arguments>("Arguments").Help("One a line: $1$, $2$ and so on in the script")
+      .Redeclare("LogProcessParameters").Default(false);  // what a new one has
   return info;
 }
 

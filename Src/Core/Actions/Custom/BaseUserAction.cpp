@@ -105,6 +105,7 @@ void TMwBaseUserAction::UpdateProperty(const std::string& name, const std::strin
   }
   const TPropertyStore::TItem* item = FPropertyStore->ItemByName(name);
   if (!item) return;
+  FHeldValues.insert(name);
   if (!item->IsEncrypted) return SetStoredValue(*FPropertyStore, name, value);
   try {
     const std::string text = DecryptString(value);
@@ -125,9 +126,16 @@ std::vector<TMwBaseUserAction::TStoredValue> TMwBaseUserAction::ValuesToStore() 
   return values;
 }
 
+// What the package gives stays out of a file that doesn't have it.
 void TMwBaseUserAction::WriteProperties(ICustomPropertyWriter& writer) {
+  const auto isGiven = [&](const TPropertyStore::TItem& item) {
+    TPropertyStore fresh;
+    fresh.AddProperty(item);
+    return !FHeldValues.empty() && !FHeldValues.contains(item.Name) && fresh.Item(0).StoredText() == item.StoredText();
+  };
   for (const TStoredValue& value : ValuesToStore()) {
     const TPropertyStore::TItem* item = FPropertyStore->ItemByName(value.Name);
+    if (item && isGiven(*item)) continue;
     if (!value.Text.empty() || !item || !item->DefaultValue.empty()) writer.WriteProperty(value.Name, value.Type, value.Text);
   }
 }

@@ -217,7 +217,8 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
                                              .Stepper = context.GetStepper(),
                                              .ParentAction = Self<TMwAction>(),
                                              .CallDepth = context.GetCallDepth() + 1,
-                                             .EnableBreakPoints = mode == TSteppingMode::SteppingInto});
+                                             .EnableBreakPoints = mode == TSteppingMode::SteppingInto,
+                                             .IsRunFailing = context.GetExceptionOccurred()});
     included.Instance->SetEntryActionListID(included.List->GetID());
     outcome = context.GetStepper()->ProcessCommands(runner, mode);
   } else {

@@ -178,6 +178,13 @@ TEST(AssemblyInfo, AddsWhatTheFileLacks) {
   }
 }
 
+TEST(AssemblyInfo, NewAttributesNeedNoOtherLine) {
+  for (const auto& [text, name] : {std::pair("using System.Reflection;\n", "[assembly: AssemblyTitle("),
+                                   {"using R = System.Reflection;\n", "[assembly: System.Reflection.AssemblyTitle("},
+                                   {"namespace N { using System.Reflection; }\n", "[assembly: System.Reflection.AssemblyTitle("}})
+    EXPECT_THAT(Update("a.cs", text, {{"AssemblyTitle", "t"}}, false), HasSubstr(name)) << text;
+}
+
 // ---- The actions -----------------------------------------------------------------------------------------------------------------------
 
 struct TAssemblyInfoActionsTest : TDotNetToolsTest {

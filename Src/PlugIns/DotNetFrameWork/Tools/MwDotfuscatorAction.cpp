@@ -67,7 +67,6 @@ bool TMwDotfuscatorAction::GetCommandLine(TCommandLine& builder) {
   if (!TryExpandFullPath(*this, "Configuration File", ConfigurationFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Error: Configuration file does not exists or not specified"});
   builder.AddArgument({}, file, qtDouble);
-  if (Verbosity != TMwDotfuscatorVerbosity::dvQuiet) LogInfo("Using commandline: " + builder.GetAsLogString());
   return true;
 }
 

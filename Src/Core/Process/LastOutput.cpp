@@ -1,0 +1,47 @@
+#include "Core/Process/LastOutput.h"
+
+#include <algorithm>
+
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+constexpr size_t kMostLines = 20;
+
+// Not as part of another word or of an option such as -Werror.
+bool HasWord(const std::string& line, std::string_view word) {
+  const auto isLetter = [&](size_t at) {
+    return at < line.size() && (std::isalnum(uint8_t(line[at])) || line[at] == '_' || line[at] == '-');
+  };
+  for (size_t at = Text::Find(line, word); at != line.npos; at = Text::Find(line, word, at + 1)) {
+    const size_t start = line.find_last_of(" \t", at) + 1;
+    if (line[start] != '-' && (at == 0 || !isLetter(at - 1)) && !isLetter(at + word.size())) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool SaysWhatFailed(const std::string& line) {
+  const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
+  return !isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos);
+}
+
+void TLastOutput::Add(const std::string& text) {
+  std::ranges::move(Text::SplitLines(text), std::back_inserter(FLines));
+  if (FLines.size() <= kMostLines) return;
+  const auto last = FLines.end() - kMostLines;
+  if (FCause.empty()) {
+    if (const auto cause = std::find_if(FLines.begin(), last, SaysWhatFailed); cause != last) FCause = *cause;
+  }
+  FLines.erase(FLines.begin(), last);
+}
+
+std::vector<std::string> TLastOutput::Lines() const {
+  std::vector<std::string> lines = FLines;
+  if (!FCause.empty()) lines.insert(lines.begin(), FCause);
+  return lines;
+}
+
+}  // namespace Brantex

@@ -72,8 +72,10 @@ std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {
 bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank,
                    const std::string& folder) {
   TExpandedText text;
-  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
-  spec = SpecOf(WithoutLastBreaks(std::move(text)), folder);
+  if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
+  text = WithoutLastBreaks(std::move(text));
+  if (failIfBlank && text.Text.empty()) return action.LogError(propertyName + " is empty"), false;
+  spec = SpecOf(text, folder);
   return true;
 }
 

@@ -60,8 +60,18 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
       EXPECT_EQ(Text::Join(output.Lines(), "\n"), WithoutLastBreaks(expected)) << shell << ": " << command.GetText().Text();
     }
   }
+  for (const auto& [text, expected] : {std::pair("for i in @O; do x; done", "for i in a b; do x; done"),
+                                       {"x; @O", "x; a\nb"},
+                                       {"x=@O", "x=a\nb"},
+                                       {"rm x@O", "rm xa b"}}) {
+    TShellCommand command;
+    command.Add(Expand(text, "a\nb\n"));
+    EXPECT_EQ(command.GetText().Text(), expected);
+  }
   TShellCommand command;
   EXPECT_THROW(command.Add(Expand("cat <<'END'\n@O\nEND", "a\nEND\nrm x")), Exception);
+  for (const char* text : {"echo $((@O + 1))", "[[ \"@O\" -gt 5 ]]"})
+    EXPECT_THROW(TShellCommand().Add(Expand(text, "a[$(touch bad)]")), Exception) << text;
 }
 
 }  // namespace

@@ -41,7 +41,7 @@ bool TCustomIniFileAction::Execute() {
 
 bool TCustomIniFileAction::Expand(const std::string& value, const std::string& failure, std::string& result, bool isPath) {
   try {
-    result = isPath ? NativePath(WithoutLastBreaks(ExpandPieces(value))) : ExpandExpression(value, true);
+    result = isPath ? NativePath(WithoutLastBreaks(ExpandPieces(value))) : ExpandName(*this, value);
     return true;
   } catch (const Exception& e) {
     return FailWith(*this, {failure + value, e.what()});

@@ -10,8 +10,8 @@ namespace Brantex {
 bool TCustomRegAction::Execute() {
   std::string key, valueName;
   try {
-    key = ExpandExpression(RegKey, true);
-    valueName = ExpandExpression(RegValueName, true);
+    key = ExpandName(*this, RegKey);
+    valueName = ExpandName(*this, RegValueName);
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
   }

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwXcopyAction.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextFile.h"
@@ -21,7 +22,7 @@ std::string TMwXCopyAction::GetExecutable() { return WithoutExpressions(TPathUti
 
 // A relative source is meant from the engine's own folder, as in every other action.
 std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
-  const std::string source = NativePath(ExpandPieces(Source, false));
+  const std::string source = NativePath(WithoutLastBreaks(ExpandPieces(Source, false)));
   return TPathUtils::IsPathRooted(source) ? FileOps::FolderOf(source) : "";
 }
 
@@ -66,7 +67,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
 
 // A file that is to be copied is no list of texts.
 bool TMwXCopyAction::IsInSource(const std::string& file) {
-  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandExpression(Source, false)));
+  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandName(*this, Source, false)));
   const std::string folder = FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
   return TPathUtils::ExpandRelativePath(file).starts_with(folder);
 }

@@ -94,7 +94,7 @@ bool TWinSCPAction::WriteScript() {
       return FailWith(*this, {e.what()});
     }
   }
-  if (!TryExpandExpression("Script", WithMarkedTokens(text), text, true)) return false;
+  if (!TryExpandText(*this, "Script", WithMarkedTokens(text), text, true)) return false;
   text = Text::Replace(text, std::string(1, kMark), "%") + "\r\nexit";
   ReplaceFile(FScriptFile, std::string(TEncoding::UTF8.Preamble()) + text, 0600);
   return true;

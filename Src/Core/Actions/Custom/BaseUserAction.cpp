@@ -3,6 +3,7 @@
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
@@ -365,7 +366,7 @@ std::unique_ptr<TMwProcess> TMwBaseUserAction::NewActionProcess() {
   process->ImpersonateUser = ImpersonateUser;
   process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
   if (ImpersonateUser) {
-    process->ImpersonateUserName = ExpandExpression(ImpersonateUserName, true);
+    process->ImpersonateUserName = ExpandName(*this, ImpersonateUserName);
     process->ImpersonateUserPassword = ImpersonateToken;
   }
   if (FDefinition->CodePage != 1) process->Encoding = TEncoding{FDefinition->CodePage};

@@ -29,7 +29,7 @@ std::string TMwManagedCompilerAction::GetFormattedDescription() {
 }
 
 std::string TMwManagedCompilerAction::GetObjectLockID() {
-  return TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(ExpandExpression(ProjectDir, false))) + "mwresp.rsp";
+  return TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(ExpandName(*this, ProjectDir, false))) + "mwresp.rsp";
 }
 
 bool TMwManagedCompilerAction::Validate(TMwActionValidationError& error) {

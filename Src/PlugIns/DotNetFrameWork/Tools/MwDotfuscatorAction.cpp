@@ -60,7 +60,7 @@ bool TMwDotfuscatorAction::GetCommandLine(TCommandLine& builder) {
   std::vector<std::string> properties;
   for (int i = 0; i < Properties->Count(); ++i) {
     if ((*Properties)[i].size() <= 2) continue;
-    properties.push_back(ExpandExpression(Properties->GetName(i), true) + "=" + ExpandExpression(Properties->GetValueFromIndex(i), true));
+    properties.push_back(ExpandName(*this, Properties->GetName(i)) + "=" + ExpandName(*this, Properties->GetValueFromIndex(i)));
   }
   if (!properties.empty()) AddNameAndValue(builder, "/p=", Text::Join(properties, ","));
   std::string file;

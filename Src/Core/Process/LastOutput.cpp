@@ -7,7 +7,17 @@
 namespace Brantex {
 namespace {
 
-constexpr size_t kMostLines = 20;
+constexpr size_t kMostLines = 20, kHalf = 5000;
+
+// A line may be a whole file; these go into mails.
+void CutMiddle(std::string& line) {
+  if (line.size() <= 2 * kHalf) return;
+  const auto signStart = [&](size_t at) {
+    while (at < line.size() && (line[at] & 0xC0) == 0x80) ++at;
+    return at;
+  };
+  line = line.substr(0, signStart(kHalf)) + "\u2026" + line.substr(signStart(line.size() - kHalf));
+}
 
 // Not as part of another word or of an option such as -Werror.
 bool HasWord(const std::string& line, std::string_view word) {
@@ -29,7 +39,10 @@ bool SaysWhatFailed(const std::string& line) {
 }
 
 void TLastOutput::Add(const std::string& text) {
-  std::ranges::move(Text::SplitLines(text), std::back_inserter(FLines));
+  for (std::string& line : Text::SplitLines(text)) {
+    CutMiddle(line);
+    FLines.push_back(std::move(line));
+  }
   if (FLines.size() <= kMostLines) return;
   const auto last = FLines.end() - kMostLines;
   if (FCause.empty()) {

@@ -318,9 +318,8 @@ TVariant TMwVariablesLoadAction::AsValueOf(IVariable& variable, const std::strin
 std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std::string& entry) {
   const TVariableType type = GetVariableType(name);
   if (HasKey(type)) {
-    const std::string text = DecryptStringWithKey(entry, EncryptionKey);
-    if (FIsOtherKey || !IsPlainText(text)) throw Exception("can't be decrypted with this key");
-    return text;
+    if (FIsOtherKey) throw Exception("can't be decrypted with this key");
+    return TCryptoUtils::DecryptByEither(GetProject()->GetCryptoAlgorithm(), entry, EncryptionKey);
   }
   if (type != TVariableType::btPassword || !entry.starts_with(kEncrypted)) return FromIniEntry(entry);
   return TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted)));

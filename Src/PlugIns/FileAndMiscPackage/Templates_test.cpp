@@ -157,8 +157,8 @@ TEST_F(TTemplatesTest, TheKeyIsStoredEncrypted) {
 
 TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
   const std::string load = "tmwvariablesloadaction variables=P variabletypes=String inifile=a.ini";
-  const auto loaded = [&](const char* cipher) {
-    WriteAll("load.cvp5", Text::Replace(TProjectText::From("variable name=P variabletype=btPassword\n" + load), "name = Test",
+  const auto loaded = [&](const char* cipher, const std::string& key = {}) {
+    WriteAll("load.cvp5", Text::Replace(TProjectText::From("variable name=P variabletype=btPassword\n" + load + key), "name = Test",
                                         "name = Test\n" + std::string(cipher)));
     Instance = NewApplicationInstance(false);
     Instance->LoadProject(Folder / "load.cvp5", TProjectLogMode::DontLoad);
@@ -169,6 +169,8 @@ TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
   Run("variable name=P variabletype=btPassword defaultvalue=secret\ntmwvariablessaveaction variables=P inifile=a.ini");
   EXPECT_EQ(loaded(""), "secret");
   EXPECT_EQ(loaded("cryptolevel = 1"), "secret");
+  Run("variable name=P variabletype=btPassword defaultvalue=secret\ntmwvariablessaveaction variables=P inifile=a.ini encryptionkey=k1");
+  for (const char* cipher : {"", "cryptolevel = 1"}) EXPECT_EQ(loaded(cipher, " encryptionkey=k1"), "secret") << cipher;
   WriteAll("a.ini", "[CVVariables]\nP=BuildServer1\n");  // written by hand
   EXPECT_EQ(loaded(""), "BuildServer1");
   EXPECT_EQ(loaded("cryptolevel = 1"), "BuildServer1");

@@ -122,6 +122,8 @@ TEST(AssemblyInfo, KnowsWhatIsCode) {
       {"a.cs", "#region a /* b\n[assembly: AssemblyVersion(\"1.0\")]\n", "#region a /* b\n[assembly: AssemblyVersion(\"2.0\")]\n"},
       {"a.cs", "#if A\n[assembly: AssemblyVersion(\"1\")]\n#else\n[assembly: AssemblyVersion(\"3\")]\n#endif\n",
        "#if A\n[assembly: AssemblyVersion(\"2.0\")]\n#else\n[assembly: AssemblyVersion(\"2.0\")]\n#endif\n"},
+      {"a.cs", "#if false\n[assembly: AssemblyVersion(\"1\")]\n#if B\n#endif\n#endif\n[assembly: AssemblyVersion(\"1\")]\n",
+       "#if false\n[assembly: AssemblyVersion(\"1\")]\n#if B\n#endif\n#endif\n[assembly: AssemblyVersion(\"2.0\")]\n"},
       {"a.cs", "class A { string s = \"\"\"\n[assembly: AssemblyVersion(\"1.0\")]\n\"\"\"; }",
        "^class A { string s = \"\"\"\n[assembly: AssemblyVersion(\"1.0\")]\n\"\"\"; }"},
       {"a.cs", "using M =\n  A.B;\nclass C {}\n", "using M =\n  A.B;\n^class C {}\n"},

@@ -75,6 +75,8 @@ class Handler(base):
         if 'tells' in options and cmd == 'MLST':
             self.push('250-List\r\n type=dir;perm=%s; x\r\n' % ('adfrw' if os.path.islink(self.fs.ftp2fs(arg)) else 'flcdmpe'))
             return self.respond('250 End.')
+        if 'leaves' in options and cmd == 'MLST':
+            return self.respond('550 Forbidden.')
         if 'leaves' in options and cmd == 'CDUP':
             self.fs.cwd = self.fs.fs2ftp(os.path.dirname(os.path.realpath(self.fs.ftp2fs(self.fs.cwd))))
             return self.respond('250 Left.')

@@ -419,8 +419,9 @@ class TProjectCheck::TChecker {
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       const bool isName = std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
+      const bool isDollar = text.find("$(" + name) != text.npos;  // perhaps the shell's
       if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, isName ? "" : " (a percent sign itself is %%)");
+        CheckVariable(action, property, name, isDollar ? " (a dollar sign itself is $$)" : isName ? "" : " (a percent sign itself is %%)");
     }
   }
 

@@ -467,7 +467,7 @@ const TClass& TVariable::Class() {
       .Published<&TVariable::GetComment, &TVariable::SetComment>("Comment")
           .Help("What it is for")
       .Published<&TVariable::GetVariableType, &TVariable::SetVariableType>("VariableType").Default(TVariableType::btVariant)
-          .Help("What it holds; btVariant takes anything, btString keeps 1.10 or 007 a text in scripts, too, and no log shows what a btPassword holds")
+          .Help("What it holds. btString keeps 1.10 or 007 a text in scripts, too, and no log shows what a btPassword holds")
       .Published<&TVariable::GetFormatString, &TVariable::SetFormatString>("FormatString")
           .Help("How its value is written: a date as yyyy-mm-dd, a number as %.3d. It needs btDateTime, btInteger or btDouble")
       .Published<&TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath>("CanonicalizePath").Default(false);

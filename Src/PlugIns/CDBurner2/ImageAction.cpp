@@ -110,7 +110,7 @@ const TClass& TMwCDImageAction::Class() {
       .Published<&T::MaxImageSize>("MaxImageSize").Caption("Max Image Size")
           .Help("Specifies the maximum size of the image in MegaBytes (MB)")
       .Published<&T::UseFileSet>("UseFileSet").Default(false)
-          .Help("Takes the files of a file set. Otherwise FileListStr names them, one record on each line, with a folder of the image before the last "
+          .Help("Takes the files of a file set. Otherwise fileliststr names them, one record on each line, with a folder of the image before the last "
                 "value: \"FOLDER\",\"\",\"/my/folder\",\"*.*\",\"YES\",\"\\\",\"NO\" takes a folder with those in it, "
                 "\"FILE\",\"\",\"/my/file\",\"\",\"NO\",\"\\docs\",\"NO\" a file")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>()

@@ -102,7 +102,7 @@ const TClass& TSetFileAttributesAction::Class() {
       .Published<&T::UseFileSet>("UseFileSet").Help("Whether a file set says which files")
       .Section("Attributes")
       .Published<&T::ReadOnly>("ReadOnly").Caption("Read Only")
-          .Help("asSet: nobody may write to the files; asClear: takes that away; asNone: leaves them as they are")
+          .Help("Whether nobody may write to the files")
       .Published<&T::SystemFile>("SystemFile").Caption("System File").Help("Has no effect here: only readonly can be changed").NoEffect()
       .Published<&T::Archive>("Archive").Caption("Archive").Help("Has no effect here: only readonly can be changed").NoEffect()
       .Published<&T::Hidden>("Hidden").Caption("Hidden File").Help("Has no effect here: only readonly can be changed").NoEffect()

@@ -111,7 +111,7 @@ const TClass& TTouchFilesAction::Class() {
       .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored().Hidden()
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set")
       .Published<&T::UseFileSet>("UseFileSet").Help("Whether a file set says which files")
-      .Published<&T::TouchOperation>("TouchOperation").Help("Whether files, folders or both are meant")
+      .Published<&T::TouchOperation>("TouchOperation").Help("What gets the date")
       .Published<&T::VariableName>("VariableName").Help("The variable with the date")
       .Section("Touch")
       .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("File Specification (wildcards may be used)")

@@ -90,7 +90,7 @@ const TClass& TMwWriteToTextFileAction::Class() {
           .Help("Whether a missing file is made; its folder must be there")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
-          .Help("toStart or toEnd adds the text, toOverwrite puts it in the place of all that the file holds");
+          .Help("Where the text goes");
   return info;
 }
 

@@ -300,7 +300,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Published<&T::UserAgent>("UserAgent").Help("The program that the server is told of")
       .Section("Download to")
       .Published<&T::GetDownloadTo, &T::SetDownloadTo>("DownloadTo").StoredIf<&T::NamesDownloadTo>().Default(dCheckExists)
-          .Help("dCheckExists saves nothing; dSaveToFile needs downloadtofile, dSaveToMwVariable needs downloadtovar")
+          .Help("What becomes of it")
           
       .Published<&T::DownloadToFile>("DownloadToFile").Caption("Save to file")
           .Help("The file, with dSaveToFile. Its folder must be there; with useserverfilename only that folder is named")

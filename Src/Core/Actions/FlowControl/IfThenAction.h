@@ -21,12 +21,14 @@ enum class TMwIfOperator {
   coEndsWith,
   coNotEndsWith,
 };
-CORVANE_ENUM(TMwIfOperator, "coEqual", "coNotEqual", "coLessThan", "coLessThanOrEqual", "coGreaterThan", "coGreaterThanOrEqual",
-             "coRegExpMatch", "coNotRegExpMatch", "coIsSubstring", "coNotSubstring", "coIsCSVMember", "coNotCSVMember", "coStartsWith",
-             "coNotStartsWith", "coEndsWith", "coNotEndsWith")
+CORVANE_ENUM(TMwIfOperator, "coEqual: =", "coNotEqual: <>", "coLessThan: <", "coLessThanOrEqual: <=", "coGreaterThan: >",
+             "coGreaterThanOrEqual: >=", "coRegExpMatch: matches Regular Expression", "coNotRegExpMatch: does not match Regular Expression",
+             "coIsSubstring: is in", "coNotSubstring: is not in", "coIsCSVMember: is in CSV", "coNotCSVMember: is not in CSV",
+             "coStartsWith: starts with", "coNotStartsWith: does not start with", "coEndsWith: ends with",
+             "coNotEndsWith: does not end with")
 enum class TMwIfComparisonType { ctString, ctInteger, ctFloat, ctBoolean, ctDateTime };
 enum class TMwIfTermJoiner { jwAnd, jwOr };
-CORVANE_ENUM(TMwIfTermJoiner, "jwAnd", "jwOr")
+CORVANE_ENUM(TMwIfTermJoiner, "jwAnd: All of them hold", "jwOr: Any of them holds")
 
 // Runs its children when its terms hold. A term is a left value, an operator and a right value; files keep each of the three as a list of lines.
 class TMwIfThenAction : public TMwAction, public IDecisionAction {

@@ -20,7 +20,8 @@ bool TMwListDefineAction::Execute() {
 }
 
 void TMwListDefineAction::SetIsQueue(bool value) {
-  if (auto list = GetListObject()) list->SetListType(value ? TMwListType::ltQueue : TMwListType::ltStack);
+  if (!GetListObject()) AddChildObject(New<TMwListObject>());
+  GetListObject()->SetListType(value ? TMwListType::ltQueue : TMwListType::ltStack);
 }
 
 std::string TMwListDefineAction::GetFormattedDescription() {

@@ -57,7 +57,7 @@ const TClass& TWindowsCredentialWriteAction::Class() {
           .Help("The secret. corvane encrypt makes this line, also for a variable such as %PASSWORD%")
       .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry")
       .Published<&T::Persistence>("Persistence")
-          .Help("Session: until the user has logged out; LocalMachine and Enterprise: until it is deleted");
+          .Help("How long it is kept");
   return info;
 }
 // clang-format on

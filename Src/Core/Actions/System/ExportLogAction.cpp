@@ -170,8 +170,7 @@ const TClass& TExportLogAction::Class() {
           .Help("XSL parameters to pass to custom XSLT stylesheet")
       .Published<&T::TemplateFile>("TemplateFile").Names<TFileName>().Caption("Template File").Help("Use a custom XSLT stylesheet")
       .Published<&T::ExportFragment>("ExportFragment").Caption("Export Log Fragment")
-          .Help("What to export. expFull: all; expActionList: the list whose ID is in actionlistid; expAction: the action whose ID is in "
-                "fragmentactionid")
+          .Help("What to export")
       .Published<&T::RecursiveActions>("RecursiveActions").Caption("Actions Recursive")
           .Help("With expAction: whether the actions in it are exported too")
       .Published<&T::NoHeaderForFragment>("NoHeaderForFragment").Caption("No header for fragments")

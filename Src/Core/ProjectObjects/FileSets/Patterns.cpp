@@ -38,14 +38,15 @@ const TClass& TMwFileSetPattern::Class() {
       .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")
       .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
           .Help("Whether it finds folders and no files")
-      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes");
+      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes").Help("What it finds");
   return info;
 }
 
 const TClass& TMwFileSetPatternList::Class() {
   static const TClass& info = Describe<TMwFileSetPatternList, TSerializableObject>("TMwFileSetPatternList")
       .StoredAs("fileset.patternlist")
-      .Published<&TMwFileSetPatternList::Name>("Name")
+      .Summary("What a file set takes, or what it leaves out.")
+      .Published<&TMwFileSetPatternList::Name>("Name").Help("PATTERNLIST for what it takes, EXCLUDEPATTERNLIST for what it leaves out")
       .Published<&TMwFileSetPatternList::GetCount>("Count")
       .Indexed<&TMwFileSetPatternList::GetItemForScript>("FileSetPatterns", true)
       .Method<&TMwFileSetPatternList::AddPattern>("AddPattern")

@@ -162,6 +162,8 @@ std::vector<std::string> TFTPMirrorAction::GetDoubts() const {
   if (!CheckFileCRC && !CheckFileSize && !(CheckFileDate && MirrorDateTime)) {
     texts.push_back("A mirror without checkfilesize, checkfilecrc or checkfiledate with mirrordatetime never sends a changed file again");
   }
+  if (DeleteOrphans && !ExcludeList->Empty())
+    texts.push_back("A mirror with deleteorphans deletes on the other side what excludelist names: exclusions protect nothing there");
   return texts;
 }
 
@@ -644,7 +646,7 @@ const TClass& TFTPMirrorAction::Class() {
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "
                "checks.")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
-          .Help("moLocalToRemote sends files to the server, moRemoteToLocal fetches them")
+          .Help("Which side changes")
       .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("The folder here; it must be there, also when files are fetched")
       .Published<&T::SpecifyRemoteDir, &T::SetSpecifyRemoteDir>("SpecifyRemoteDir").StoredIf<&T::HasRemoteDirSwitch>().Default(false)
           .Help("Belongs beside remotedir. Without both the mirror works, and deletes, in the directory in which the connection is")

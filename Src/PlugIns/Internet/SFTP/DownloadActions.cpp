@@ -71,7 +71,7 @@ const TClass& TSFTPDownloadFilesAction::Class() {
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
       .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all directories below, too")
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone).Caption("Case conversion")
-          .Help("ccLower and ccUpper change the names that the files get here")
+          .Help("The letters of the names that the files get here")
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }

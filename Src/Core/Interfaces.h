@@ -328,13 +328,6 @@ struct EMwProjectLoadException : Exception {
   using Exception::Exception;
 };
 
-enum class TExportFormat { efXML, efHTML, efText };
-CORVANE_ENUM(TExportFormat, "efXML", "efHTML", "efText")
-// The view of an HTML export: one of the system's own or a stylesheet of the user's.
-enum class TLogExportHTMLStyle { Flat, Tree, Custom };
-CORVANE_ENUM(TLogExportHTMLStyle, "Flat", "Tree", "Custom")
-enum class TLogExportHtmlTheme { Dark, Light, Unset };
-CORVANE_ENUM(TLogExportHtmlTheme, "Dark", "Light", "Unset")
 struct TLogExportSettings;  // Core/Logging/Export.h
 
 using TDBProgressCallback = std::function<void(const std::string& message, int percent, bool close)>;

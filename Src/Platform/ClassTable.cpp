@@ -11,6 +11,14 @@ const TClass& TObject::Class() {
 const TClass& TObject::ClassType() const { return Class(); }
 std::string_view TObject::ClassName() const { return ClassType().Name; }
 
+TEnumInfo::TEnumInfo(std::string name, std::initializer_list<std::string_view> members) : Name(std::move(name)) {
+  for (const std::string_view member : members) {
+    const size_t end = std::min(member.find(": "), member.size());
+    Members.emplace_back(member.substr(0, end));
+    Words.emplace_back(member.substr(std::min(end + 2, member.size())));
+  }
+}
+
 std::string TEnumInfo::NameOf(int64_t ordinal) const {
   return ordinal >= 0 && size_t(ordinal) < Members.size() ? Members[size_t(ordinal)] : std::string();
 }

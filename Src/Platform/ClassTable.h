@@ -38,12 +38,13 @@ class TStrings;
 
 // ---- Enumerations ----------------------------------------------------------------------------------------------------------------------
 
-// The member names of an enumeration, in the order of their ordinals from 0. Looked up without regard to case.
+// The member names of an enumeration, in the order of their ordinals from 0. Looked up without regard to case. Behind ": " a member may
+// have the words that editors and helps show for it.
 class TEnumInfo {
  public:
-  TEnumInfo(std::string name, std::vector<std::string> members) : Name(std::move(name)), Members(std::move(members)) {}
+  TEnumInfo(std::string name, std::initializer_list<std::string_view> members);
   std::string Name;
-  std::vector<std::string> Members;
+  std::vector<std::string> Members, Words;
   std::string NameOf(int64_t ordinal) const;  // empty when there is none
   int Find(std::string_view member) const;    // -1 when there is none; older member names are known too
   // An old member name that stored files may hold. Registered at start-up.
@@ -54,7 +55,7 @@ class TEnumInfo {
   mutable std::map<std::string, std::string, Text::LessNoCase> FAliases;
 };
 
-// Beside the enumeration: CORVANE_ENUM(TStatusTag, "Information", "Success", ...)
+// Beside the enumeration: CORVANE_ENUM(TStatusTag, "Information", "Success", ...) or ("owFail: Fail if the file exists", ...)
 #define CORVANE_ENUM(Type, ...)                                                                     \
   constexpr size_t CountOf(Type) { return std::initializer_list<const char*>{__VA_ARGS__}.size(); } \
   inline const ::Brantex::TEnumInfo& EnumInfo(Type) {                                               \

@@ -44,7 +44,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void AfterExecute(bool result) {}                                // also after an exception, with false
   // What the class table says; only actions whose types packages define have names of their own.
   virtual std::string GetActionName() const { return std::string(ClassType().Title); }
-  virtual std::string GetActionKeywords() const { return std::string(ClassType().Keywords); }
   virtual std::string GetQuickHelpFilename() { return std::string(ClassType().HelpPage); }
   virtual int GetHelpTopicID() { return ClassType().HelpTopic; }
   virtual std::string GetFormattedDescription() { return InternalGetActionName(); }  // the automatic description

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/Interfaces.h"
+#include "Core/Options/Logging.h"
 
 namespace Brantex {
 

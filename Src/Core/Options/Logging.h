@@ -5,6 +5,14 @@
 
 namespace Brantex {
 
+enum class TExportFormat { efXML, efHTML, efText };
+CORVANE_ENUM(TExportFormat, "efXML", "efHTML", "efText")
+// The view of an HTML export: one of the system's own or a stylesheet of the user's.
+enum class TLogExportHTMLStyle { Flat, Tree, Custom };
+CORVANE_ENUM(TLogExportHTMLStyle, "Flat", "Tree", "Custom")
+enum class TLogExportHtmlTheme { Dark, Light, Unset };
+CORVANE_ENUM(TLogExportHtmlTheme, "Dark", "Light", "Unset")
+
 // How many runs a log keeps, what an export holds when nobody says otherwise, and what a view of the log shows.
 class TMwLogOptions : public TMwOptionsObject {
  public:

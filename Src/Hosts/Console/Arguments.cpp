@@ -45,9 +45,14 @@ void AddProject(TCommandDefinition& command, const char* help, TArguments& resul
 }
 
 void AddExports(TCommandDefinition& command, TArguments& result) {
-  AddText(command, "logxml", "Writes the log of the run as XML.", result.LogXML);
-  AddText(command, "logtext", "Writes the log of the run as text.", result.LogText);
-  AddText(command, "loghtml", "Writes the log of the run as a page for a browser.", result.LogHTML);
+  const auto add = [&](const char* name, const char* help, TExportFormat format) {
+    command.Options.push_back({.LongName = name, .HelpText = help, .HasValue = true, .Invoke = [&result, format](const std::string& file) {
+                                 if (!file.empty()) result.Logs.emplace_back(format, file);
+                               }});
+  };
+  add("logxml", "Writes the log of the run as XML.", TExportFormat::efXML);
+  add("logtext", "Writes the log of the run as text.", TExportFormat::efText);
+  add("loghtml", "Writes the log of the run as a page for a browser.", TExportFormat::efHTML);
 }
 
 TCommandDefinition Run(TArguments& result) {

@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "Core/Options/Logging.h"
+
 namespace Brantex {
 
 // What the command line asks for.
@@ -11,7 +13,7 @@ struct TArguments {
   std::string ProjectFile;
   std::vector<std::string> Lists;                                          // by name, in the order to run
   std::vector<std::pair<std::string, std::optional<std::string>>> Values;  // of project variables; none: that of the environment variable
-  std::string LogXML, LogText, LogHTML;
+  std::vector<std::pair<TExportFormat, std::string>> Logs;  // to write, each with its file
   std::string CIContext, TriggerFile;
   bool Quiet = false;
   std::vector<std::string> Words;  // of what to look for

@@ -75,7 +75,6 @@ std::vector<TRun> RunsOf(const std::vector<PLogArchive>& logs) {
 void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
             TExportFormat format) {
   using enum TMwLogExportOption;
-  if (fileName.empty()) return;
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
@@ -168,8 +167,7 @@ int ShowLog(const TArguments& arguments) try {
   if (arguments.Run) runs = {runs[size_t(arguments.Run) - 1]};
   if (arguments.OnlyFailed) std::erase_if(runs, [](const TRun& run) { return run.Item.Result; });
 
-  const bool exports = !(arguments.LogXML + arguments.LogText + arguments.LogHTML).empty();
-  if (!exports) {
+  if (arguments.Logs.empty()) {
     for (const TRun& run : runs) ShowRun(*run.Log, run.Number, run.Item);
     if (runs.empty()) std::printf("%s\n", arguments.OnlyFailed ? "No run has failed." : "The log is empty.");
     else if (arguments.Run && !runs[0].Item.Deleted && runs[0].Item.LogID) ShowText(*runs[0].Log, runs[0].Item, arguments.ProjectFile);
@@ -178,9 +176,7 @@ int ShowLog(const TArguments& arguments) try {
   if (runs.empty()) throw EExit(rcInvalidArgs, "There is no such run");
   const auto& [log, run, number] = runs.front();
   if (run.Deleted || !run.LogID) throw EExit(rcLogFileProblem, "Of this run only its result is kept");
-  Export(*log, run, arguments.ProjectFile, arguments.LogXML, TExportFormat::efXML);
-  Export(*log, run, arguments.ProjectFile, arguments.LogText, TExportFormat::efText);
-  Export(*log, run, arguments.ProjectFile, arguments.LogHTML, TExportFormat::efHTML);
+  for (const auto& [format, file] : arguments.Logs) Export(*log, run, arguments.ProjectFile, file, format);
   return rcOK;
 } catch (const EDatabaseError& e) {
   throw EExit(rcLogFileProblem, "The log of " + arguments.ProjectFile + " can't be read: " + e.what());

@@ -191,7 +191,6 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
 // Says itself what goes wrong, so that the next one is still written.
 bool Export(IMwApplicationInstance& instance, const std::string& fileName, TExportFormat format) {
   using enum TMwLogExportOption;
-  if (fileName.empty()) return true;
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
@@ -221,10 +220,10 @@ bool Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
 // With a name that the shell has completed it is quickly done.
 void CheckExports(const TArguments& arguments) {
   const std::filesystem::path project = arguments.ProjectFile;
-  for (const std::string& log : {arguments.LogXML, arguments.LogText, arguments.LogHTML}) {
+  for (const auto& [format, log] : arguments.Logs) {
     for (const auto& file : {project, std::filesystem::path(project).replace_extension(".log5")}) {
       std::error_code none;
-      if (!log.empty() && std::filesystem::equivalent(TPathUtils::Native(log), file, none))
+      if (std::filesystem::equivalent(TPathUtils::Native(log), file, none))
         throw EExit(rcInvalidArgs, "The exported log would take the place of " + file.string());
     }
   }
@@ -233,7 +232,7 @@ void CheckExports(const TArguments& arguments) {
 // Where logs keep no run, one that is to be exported must stay until then.
 bool KeepToExport(IMwApplicationInstance& instance, const TArguments& arguments) {
   const auto log = instance.GetLogFile();
-  if (!log || log->GetMaxEntries() > 0 || (arguments.LogXML + arguments.LogText + arguments.LogHTML).empty()) return false;
+  if (!log || log->GetMaxEntries() > 0 || arguments.Logs.empty()) return false;
   log->SetMaxEntries(1);
   return true;
 }
@@ -384,7 +383,7 @@ int Run(const TArguments& arguments) {
   const auto receiver = instance->GetLogReceiver();
   if (receiver && receiver->GetIsIncomplete()) {
     ShowError("The log of this run is incomplete.");
-    isLogKept |= !(arguments.LogXML + arguments.LogText + arguments.LogHTML).empty();
+    isLogKept |= !arguments.Logs.empty();
     if (code == rcOK && isLogKept) code = rcLogFileProblem;  // a good run that nobody can look up
   }
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
@@ -397,9 +396,7 @@ int Run(const TArguments& arguments) {
   const std::string rest = " in " + RunTime(std::chrono::steady_clock::now() - start) + (failure.empty() ? "" : ": " + failure);
   std::printf("%s%s%s%s\n", colour, verdict.c_str(), *colour ? "\033[0m" : "", rest.c_str());
   if (code != rcOK && IsOnlyErrorOutputSeen()) std::fprintf(stderr, "%s%s\n", verdict.c_str(), rest.c_str());
-  for (const auto& [fileName, format] :
-       {std::pair(arguments.LogXML, TExportFormat::efXML), std::pair(arguments.LogText, TExportFormat::efText),
-        std::pair(arguments.LogHTML, TExportFormat::efHTML)}) {
+  for (const auto& [format, fileName] : arguments.Logs) {
     if (!Export(*instance, fileName, format) && code == rcOK) code = rcLogFileProblem;
   }
   if (isKeptToExport) ForgetRun(*instance->GetLogFile());

@@ -30,7 +30,6 @@ class TMwBaseUserAction : public TMwAction,
 
   std::string GetActionName() const override { return InternalGetActionName(); }
   std::string InternalGetActionName() const override;
-  std::string GetActionKeywords() const override { return FDefinition ? FDefinition->SearchKeyWords : std::string(); }
   std::string GetFormattedDescription() override;
   std::string GetLogTitleExpression(const std::string& title) override;
   std::string GetQuickHelpFilename() override { return FDefinition ? FDefinition->QuickHelpFilename : std::string(); }

@@ -281,7 +281,7 @@ class TProjectCheck::TChecker {
     else if (type == atExitLoop && !IsInLoop(*action))
       Add(action, {}, "No loop found.. the Exit Loop action must be inside a loop or iterator.");
     else if (type == atElseAction && outer != atSwitchAction && !HasDecisionBefore(*action))
-      Add(action, {}, "Else: Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+      Add(action, {}, "An Else must stand behind an If .. Then, or be the last action of a Switch");
   }
 
   // The names of properties that an action wants of a property set.

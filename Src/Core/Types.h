@@ -5,8 +5,7 @@
 namespace Brantex {
 
 enum class TVariableType { btVariant, btString, btInteger, btDouble, btDateTime, btBoolean, btPassword };
-CORVANE_ENUM(TVariableType, "btVariant: Value as it comes", "btString: Text", "btInteger: Whole number", "btDouble: Number",
-             "btDateTime: Yes or no", "btBoolean: Date and time", "btPassword: Password")
+CORVANE_ENUM(TVariableType, "btVariant", "btString", "btInteger", "btDouble", "btDateTime", "btBoolean", "btPassword")
 using TVariableTypes = TSet<TVariableType>;
 
 enum class TVariableScope { vtLocal, vtParameters, vtProject, vtSystem, vtEnvironment, vtInvalid };
@@ -63,7 +62,7 @@ enum class TMessageGroupType { gtMessages, gtConsole, gtActionProperties, gtTest
 CORVANE_ENUM(TMessageGroupType, "gtMessages", "gtConsole", "gtActionProperties", "gtTestResults", "gtExecuteCondition", "gtOther")
 
 enum class TIncludedAttributes { FilesOnly, DirectoriesOnly, FilesAndDirectories };
-CORVANE_ENUM(TIncludedAttributes, "FilesOnly: Files only", "DirectoriesOnly: Directories only", "FilesAndDirectories: Files & directories")
+CORVANE_ENUM(TIncludedAttributes, "FilesOnly", "DirectoriesOnly", "FilesAndDirectories")
 
 // The two stored forms of encrypted texts.
 enum class TCryptoAlgorithm { Blowfish, AES256 };

@@ -126,7 +126,7 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
     return action.LogSuccess("Output Monitor : Succeeding because " + quoted + " not found"), true;
   if (Behaviour == mbTerminateIfFound && found) {
     action.LogError(FState->TerminateFailed ? "Output Monitor : Failing because " + quoted + " found. Unable to terminate action."
-                                            : "Ouptut Monitor : Terminated because " + quoted + " found.");
+                                            : "Output Monitor : Terminated because " + quoted + " found.");
     return false;
   }
   auto write = [&](const TVariant& value, const std::string& what) {

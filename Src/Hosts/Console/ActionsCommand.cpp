@@ -71,14 +71,22 @@ std::string DefaultOf(TObject& object, const TProperty& property) {
   const bool isMadeUp = (property.IsStored && !property.Stored(object)) ||  // such as an automatic description
                         property.Type.Kind == TValueKind::DateTime;         // or the moment at which the object was made
   if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings || isMadeUp) return {};
-  std::string value = GetPropAsString(object, property);
+  const std::string value(Text::Trim(GetPropAsString(object, property)));
   return value.empty() ? value : "; default: " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value);
 }
 
-// An editor hides the encrypted form of a secret, but it is what a project holds.
-bool IsWritten(const TProperty& property) {
-  return property.IsPublished && property.CanWrite() && (!property.IsHidden || property.IsEncrypted) &&
-         property.Type.Kind != TValueKind::Object && property.Type.Kind != TValueKind::Variant;
+// Editors hide what has a page of its own, and the encrypted form of a secret; a project holds both. What a type hides of its parent has no
+// meaning for it.
+bool IsForProjects(TObject& object, const TProperty& property) {
+  if (!property.IsHidden || property.IsEncrypted) return true;
+  const TClass* parent = object.ClassType().Parent;
+  const TProperty* inherited = parent ? parent->FindProperty(property.Name) : nullptr;
+  return !property.Help.empty() && property.Stored(object) && (!inherited || inherited->IsHidden);
+}
+
+bool IsWritten(TObject& object, const TProperty& property) {
+  return property.IsPublished && property.CanWrite() && property.Type.Kind != TValueKind::Object &&
+         property.Type.Kind != TValueKind::Variant && IsForProjects(object, property);
 }
 
 std::string LettersOf(std::string text) {
@@ -92,7 +100,7 @@ TRows DescribeProperties(TObject& object, const TStrings& captions, const TStrin
   TRows rows;
   std::map<const TEnumInfo*, std::string> told;  // the setting that shows its values
   for (const TProperty* property : object.ClassType().PropertiesAsShown()) {
-    if (!IsWritten(*property) || !isShown(*property)) continue;
+    if (!IsWritten(object, *property) || !isShown(*property)) continue;
     const std::string name = Text::Lower(property->Name);
     std::string text = help.GetValue(property->Name), caption = captions.GetValue(property->Name), kind = KindOf(*property);
     const bool isSaid = Text::Same(LettersOf(caption), LettersOf(property->Name)) || Text::StartsWith(text, caption);
@@ -136,7 +144,7 @@ std::string SampleOf(const TProperty& property) {
     case TNameKind::PropertySet: return "VERSION";
     case TNameKind::Connection: return "MyServer";
     case TNameKind::Object: return "MyItems";
-    case TNameKind::None: return property.IsEncrypted ? "" : "...";
+    default: return property.IsEncrypted ? "" : "...";
   }
 }
 
@@ -154,10 +162,17 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   std::vector<const TProperty*> texts;
   for (const TProperty* property : action.ClassType().PropertiesAsShown()) {
     const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
-    if (isText && IsWritten(*property) && !TMwAction::Class().FindProperty(property->Name) && !property->IsScript)
+    if (isText && IsWritten(action, *property) && !TMwAction::Class().FindProperty(property->Name) && !property->IsScript)
       texts.push_back(property);
   }
-  if (IsValid(action)) return {};
+  if (IsValid(action)) {  // then those that come first say what it is about
+    std::erase_if(texts, [&](const TProperty* property) {
+      return property->HasNoEffect || property->IsHidden || property->Help.empty() || !property->Needs.empty() ||
+             !GetPropAsString(action, *property).empty();
+    });
+    texts.resize(std::min<size_t>(texts.size(), 3));
+    return texts;
+  }
   for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
   if (!IsValid(action)) return {};
   for (size_t i = texts.size(); i-- > 0;) {  // of two that can stand for each other, the first stays
@@ -192,9 +207,12 @@ void ShowParts(std::string_view sample) {
 
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   std::printf("\nIn a project:\n\n");
-  if (const std::string_view sample = FindActionSample(storedName); !sample.empty()) {
-    for (const std::string& line : Text::SplitLines(sample)) std::printf("%s%s\n", line.empty() ? "" : "  ", line.c_str());
-    return ShowParts(sample);
+  const auto sample = std::ranges::find_if(
+      kActionSamples, [&](const TActionSample& one) { return std::ranges::count(Text::Split(one.Types, ' '), storedName) > 0; });
+  if (sample != std::end(kActionSamples)) {
+    for (const std::string& line : Text::SplitLines(sample->Text)) std::printf("  %s\n", line.c_str());
+    if (!sample->Note.empty()) std::printf("\n%s\n", std::string(sample->Note).c_str());
+    return ShowParts(sample->Text);
   }
   std::printf("  %s\n  begin\n", storedName.c_str());
   for (const TProperty* property : RequiredProperties(*NewAction(type)))
@@ -259,7 +277,7 @@ void ShowType(const TMwActionTypeData& type) {
   describe("Those of every action:", true);
   std::string unused;
   for (const TProperty* property : action->ClassType().PropertiesAsShown()) {
-    if (property->HasNoEffect && IsWritten(*property)) unused += (unused.empty() ? "" : ", ") + Text::Lower(property->Name);
+    if (property->HasNoEffect && IsWritten(*action, *property)) unused += (unused.empty() ? "" : ", ") + Text::Lower(property->Name);
   }
   if (!unused.empty()) {
     std::printf("\nWithout effect here, kept for the projects that hold them:\n\n");
@@ -322,6 +340,38 @@ void ShowFunctions() {
   }
 }
 
+void ShowLists() {
+  constexpr std::string_view kSample = R"(target
+begin
+  name = "Name of the list"
+  target.args
+  begin
+    target.arg
+    begin
+      name = PARAMETER
+      defaultvalue = "..."
+    end
+  end
+  target.dependencies
+  begin
+    target.dependency
+    begin
+      targetid = "Name of a list that must run first"
+    end
+  end
+  rootaction
+  begin
+    action.group
+    begin
+      description = "What to do with %PARAMETER%"
+    end
+  end
+end)";
+  std::printf("Each action list of a project is a target:\n\n");
+  for (const std::string& line : Text::SplitLines(kSample)) std::printf("  %s\n", line.c_str());
+  ShowParts(kSample);
+}
+
 void ShowMonitors() {
   std::printf("What an action may hold to read its own log, line by line, while it runs:\n\n");
   const auto monitor = New<TMwActionOutputMonitor>();
@@ -329,11 +379,9 @@ void ShowMonitors() {
   std::printf("  action.outputmonitor\n  begin\n    matchstring = \"disk is nearly full\"\n    behaviour = mbFailIfFound\n  end\n");
 }
 
-const std::pair<const char*, void (*)()> kOtherLists[] = {{"filters", ShowFilters},
-                                                          {"propertysets", ShowPropertySets},
-                                                          {"variables", ShowVariables},
-                                                          {"functions", ShowFunctions},
-                                                          {"monitors", ShowMonitors}};
+const std::pair<const char*, void (*)()> kOtherLists[] = {{"filters", ShowFilters},     {"propertysets", ShowPropertySets},
+                                                          {"variables", ShowVariables}, {"functions", ShowFunctions},
+                                                          {"monitors", ShowMonitors},   {"lists", ShowLists}};
 
 // ---- Looking for types -----------------------------------------------------------------------------------------------------------------
 
@@ -374,7 +422,7 @@ int ShowActions(const TArguments& arguments) {
     std::printf("\n");
   }
   std::printf(
-      "corvane actions <name> shows all about one of them; corvane actions filters, propertysets, variables, monitors or functions what else there is.\n");
+      "corvane actions <name> shows all about one of them; corvane actions filters, propertysets, variables, lists, monitors or functions what else there is.\n");
   return rcOK;
 }
 

@@ -185,7 +185,7 @@ std::vector<std::string> TRunProgramAction::GetDoubts() const {
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
-      .Title("Execute Program", "Run Launch Application Executable").HelpPage(511, "Plugins\\RunProgram.html")
+      .Title("Execute Program", "Run Launch Application Executable command").HelpPage(511, "Plugins\\RunProgram.html")
       .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
       .Section("Program")
       .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File")
@@ -292,7 +292,7 @@ std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
 // clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
-      .Title("Run DOS Command / Batch File").HelpPage(512, "Plugins\\RunDosCommand.html")
+      .Title("Run DOS Command / Batch File", "bash sh zip tar rsync curl").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
       .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
       .Redeclare("Params").Hidden()

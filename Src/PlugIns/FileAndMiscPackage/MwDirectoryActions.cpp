@@ -56,7 +56,7 @@ bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TCreateDirectoryAction::Class() {
   static const TClass& info = Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction")
       .StoredAs("tcreatedirectoryaction")
-      .Title("Create Directory", "Folder").HelpPage(552, "Plugins\\CreateDirectory.html")
+      .Title("Create Directory", "Folder mkdir").HelpPage(552, "Plugins\\CreateDirectory.html")
       .Summary("Makes a folder.")
       .Section("Create Directory")
       .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new directory to create.")
@@ -112,7 +112,7 @@ bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")
-      .Title("Delete Directory", "Folder").HelpPage(553, "Plugins\\DeleteDirectory.html")
+      .Title("Delete Directory", "Folder rm remove rmdir").HelpPage(553, "Plugins\\DeleteDirectory.html")
       .StoredAs("tdeletedirectoryaction")
       .Summary("Deletes a folder.")
       .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes")

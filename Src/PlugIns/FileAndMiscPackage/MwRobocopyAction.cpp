@@ -102,7 +102,7 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
 // clang-format off
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
-  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy").HelpPage(3250).Abstract()
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy", "rsync sync").HelpPage(3250).Abstract()
       .Published<&T::SourceDir>("SourceDir").Names<TFolderName>().Help("The folder to copy from")
       .Published<&T::DestDir>("DestDir").Names<TFolderName>().Help("The folder to copy to")
       .Published<&T::Retries>("Retries").Help("How often to try again when a file can't be copied")
@@ -348,7 +348,7 @@ const TClass& TMwRobocopyMoveAction::Class() {
 const TClass& TMwRobocopyMirrorAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
       .StoredAs("tmwrobocopymirroraction")
-      .Title("Robocopy Mirror", "Backup Synchronize").HelpPage(3253, "Plugins\\RobocopyMirror.html")
+      .Title("Robocopy Mirror", "Backup Synchronize rsync sync").HelpPage(3253, "Plugins\\RobocopyMirror.html")
       .Summary("Makes a folder the same as another one, with all folders below: what the other lacks is deleted.")
       .Redeclare("IncludeSubDirs").Help("Has no effect: a mirror always copies the folders below, and deletes in them").NoEffect()
       .Redeclare("IncludeEmptyDirs").Help("Has no effect: a mirror always copies empty folders too").NoEffect()

@@ -87,9 +87,9 @@ const TClass& TMwTextGetLineAction::Class() {
       .Published<&T::LineToGet>("LineToGet").Caption("Line To Get").Help("Which item")
       .Published<&T::LineIndex>("LineIndex").Caption("Line Index")
           .Help("For tlIndex: which item, 0 is the first. An empty or missing one is a failure")
-      .Published<&T::LineSepType>("LineSepType").Caption("Seperator Type")
+      .Published<&T::LineSepType>("LineSepType").Caption("Separator Type")
           .Help("What parts the items")
-      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Seperator Char")
+      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Separator Char")
           .Help("What parts the items with tlsCustom");
   return info;
 }

@@ -107,12 +107,13 @@ const TClass& TTouchFilesAction::Class() {
       .StoredAs("ttouchfilesaction")
       .Summary("Sets the date of files and folders that are there. It makes no new ones.")
       .Published<&T::DateTime>("DateTime").Hidden()
+          .Help("The date that the files get, unless usenow or variablename says it")
       .Published<&T::GetFileCount>("FileCount").Hidden()
       .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored().Hidden()
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set")
       .Published<&T::UseFileSet>("UseFileSet").Help("Whether a file set says which files")
       .Published<&T::TouchOperation>("TouchOperation").Help("What gets the date")
-      .Published<&T::VariableName>("VariableName").Help("The variable with the date")
+      .Published<&T::VariableName>("VariableName").Help("The variable with the date, such as 2026-01-31 18:30:00")
       .Section("Touch")
       .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("File Specification (wildcards may be used)")
       .Published<&T::TouchDate>("TouchDate").Caption("Touch Date").Help("Whether the day changes")
@@ -120,7 +121,7 @@ const TClass& TTouchFilesAction::Class() {
       .Published<&T::TouchReadOnly>("TouchReadOnly").Caption("Touch Read Only")
           .Help("Whether read-only files are touched too; off: they are passed over")
       .Published<&T::Recurse>("Recurse").Caption("Recurse Directories").Help("Recurse Directories")
-      .Published<&T::UseNow>("UseNow").Caption("Use Now").Help("Whether the files get the present time; without a date they always do")
+      .Published<&T::UseNow>("UseNow").Caption("Use Now").Help("Whether the files get the present time; without datetime and variablename they always do")
       .Section("Logging")
       .Published<&T::LogFilesAffected>("LogFilesAffected").Caption("Log Files Affected").Help("Log each file touched");
   return info;

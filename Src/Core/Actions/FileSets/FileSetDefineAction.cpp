@@ -1,5 +1,7 @@
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 
+#include "Core/Actions/ActionLog.h"
+
 namespace Brantex {
 
 bool TMwFileSetDefineAction::Execute() {

@@ -307,7 +307,7 @@ bool TMwElseAction::MustRun() {
   while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction))
     previous = previous->GetPrevSibling();
   auto decision = Supports<IDecisionAction>(previous);
-  if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+  if (!decision) throw Exception("An Else must stand behind an If .. Then, or be the last action of a Switch");
   // One that didn't execute has decided nothing; its result is that of an earlier pass.
   if (previous->GetActionStatus() == TMwActionStatus::bsSkipped) return true;
   if (previous->GetActionStatus() == TMwActionStatus::bsErrorIgnored && !previous->ActionLog().HasExecuted()) return false;
@@ -337,7 +337,7 @@ bool TMwIfPrevFailedAction::Execute() {
     FFailed = previous->GetActionStatus() == TMwActionStatus::bsError || previous->GetActionStatus() == TMwActionStatus::bsErrorIgnored;
     LogSuccess(FFailed ? "Previous action failed, child actions will be run" : "Previous action succeeded, child actions will not be run");
   } else {
-    LogError("Error : Action has no Previous Sibling!");
+    LogError("There is no action before this one");
   }
   if (!FFailed) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
   return previous != nullptr;

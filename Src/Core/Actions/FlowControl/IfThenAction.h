@@ -23,7 +23,8 @@ enum class TMwIfOperator {
 };
 CORVANE_ENUM(TMwIfOperator, "coEqual: =", "coNotEqual: <>", "coLessThan: <", "coLessThanOrEqual: <=", "coGreaterThan: >",
              "coGreaterThanOrEqual: >=", "coRegExpMatch: matches Regular Expression", "coNotRegExpMatch: does not match Regular Expression",
-             "coIsSubstring: is in", "coNotSubstring: is not in", "coIsCSVMember: is in CSV", "coNotCSVMember: is not in CSV",
+             "coIsSubstring: value1 stands somewhere in value2", "coNotSubstring: value1 stands nowhere in value2",
+             "coIsCSVMember: value1 is one of value2, which has commas between them", "coNotCSVMember: value1 is none of them",
              "coStartsWith: starts with", "coNotStartsWith: does not start with", "coEndsWith: ends with",
              "coNotEndsWith: does not end with")
 enum class TMwIfComparisonType { ctString, ctInteger, ctFloat, ctBoolean, ctDateTime };

@@ -190,7 +190,7 @@ class TFileCRCFrame : public TChecksumPage {
  public:
   TFileCRCFrame() : TChecksumPage("CRC32") {
     Heading("Number base");
-    Radio("RadioButton1", "Hexidecimal", "UseDecimal=False");
+    Radio("RadioButton1", "Hexadecimal", "UseDecimal=False");
     Radio("rbDecimal", "Decimal", "UseDecimal=True");
   }
 };

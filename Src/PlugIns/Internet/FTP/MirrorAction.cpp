@@ -284,7 +284,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
-    if (!TryExpandExpression("Exlcuded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
+    if (!TryExpandExpression("Excluded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
     if (value.empty()) continue;
     TRun::TExclusion rule;
     if (kind == "File Name") rule.Name = value;

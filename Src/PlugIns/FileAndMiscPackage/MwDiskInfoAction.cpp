@@ -30,8 +30,7 @@ bool TDiskInfoAction::Execute() {
 }
 
 bool TDiskInfoAction::TryGetDrive(std::string& drive) {
-  drive = FDrive;
-  if (!DriveFromVariable) return true;
+  if (!DriveFromVariable) return TryExpandExpression("Drive", FDrive, drive, true);
   if (!IsVariableDefined(DriveVariable)) return FailWith(*this, {"Drive variable not found : " + Quoted(DriveVariable)});
   LogInfo("Reading drive letter from variable " + Quoted(DriveVariable));
   drive = GetVariableValue(DriveVariable).ToText();
@@ -57,7 +56,7 @@ const TClass& TDiskInfoAction::Class() {
       .Summary("Puts the free space of a disk into a variable.")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
-          .Help("A folder of the disk, such as /srv. C means the disk of the folder /")
+          .Help("A folder of the disk, such as /srv or %PROJECTDIR%. C means the disk of the folder /")
       .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable")
           .Help("A variable with a folder of the disk, such as /srv; needs drivefromvariable").Needs("drivefromvariable")
       .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable")

@@ -13,7 +13,10 @@ class TDiskInfoAction : public TMwAction {
   std::string GetFormattedDescription() override;
 
   const std::string& GetDrive() const { return FDrive; }
-  void SetDrive(const std::string& value) { FDrive = value.starts_with('/') ? value : Text::SubString(value, 1, 1); }
+  void SetDrive(const std::string& value) {
+    const bool isFolder = value.find_first_of("/%$") == 0;  // perhaps in a variable
+    FDrive = isFolder ? value : Text::SubString(value, 1, 1);
+  }
 
   TVariableName MwVariable, DriveVariable;
   bool DriveFromVariable = false;

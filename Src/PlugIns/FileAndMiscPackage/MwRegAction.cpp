@@ -82,7 +82,7 @@ const TClass& TReadRegValueAction::Class() {
       .StoredAs("treadregvalueaction")
       .Title("Read Registry Value").HelpPage(1260, "Plugins\\ReadRegValue.html")
       .Summary("Reads a value of Corvane's own registry, a file for each user and one for the machine, into a variable.")
-      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value")
+      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value; empty when there is none")
       .Redeclare("RegValType").Help("The type with which the value was written; another one is a failure");
   return info;
 }

@@ -256,8 +256,7 @@ size_t Length(std::string_view s) {
   return n;
 }
 
-// Goes on from `pos` by so many UTF-16 units. What is left of them lies behind the end or, when it is 1, within a pair.
-static size_t Skip(std::string_view s, size_t pos, uint64_t& units) {
+size_t SkipUnits(std::string_view s, size_t pos, uint64_t& units) {
   constexpr uint64_t kTop = 0x8080808080808080;
   for (uint64_t eight; units > 2 * sizeof eight && pos + sizeof eight <= s.size(); pos += sizeof eight) {
     std::memcpy(&eight, s.data() + pos, sizeof eight);
@@ -286,9 +285,9 @@ std::string SubString(std::string_view s, int64_t start, int64_t count) {
   size_t end = size_t(start - 1) + size_t(count);
   if (IsAscii(s.substr(0, end))) return std::string(cut(s));
   uint64_t before = uint64_t(start - 1), within = uint64_t(count);
-  const size_t first = Skip(s, 0, before);
+  const size_t first = SkipUnits(s, 0, before);
   if (first == s.size()) return {};
-  const size_t last = before ? first : Skip(s, first, within);
+  const size_t last = before ? first : SkipUnits(s, first, within);
   if (before == 0 && (within == 0 || last == s.size())) return std::string(s.substr(first, last - first));
   std::u16string wide = ToUtf16(s);  // cuts a pair
   return FromUtf16(cut(wide));
@@ -299,7 +298,7 @@ int64_t Position(std::string_view what, std::string_view s, int64_t from) {
   if (from < 1) from = 1;
   if (size_t(from) > s.size()) return 0;
   uint64_t before = uint64_t(from - 1);
-  const size_t first = IsAscii(s.substr(0, before)) ? std::exchange(before, 0) : Skip(s, 0, before);
+  const size_t first = IsAscii(s.substr(0, before)) ? std::exchange(before, 0) : SkipUnits(s, 0, before);
   if (before == 0) {
     const size_t at = s.find(what, first);
     return at == s.npos ? 0 : from + int64_t(Length(s.substr(first, at - first)));

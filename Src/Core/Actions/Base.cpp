@@ -296,7 +296,7 @@ void TMwAction::Sleep(uint32_t milliseconds) {
     std::lock_guard lock(run.EventLock);
     run.SleepEvent = event;
   }
-  if (!FStopSignalled && !FTerminated) event->Wait(int(std::min(milliseconds, uint32_t(INT32_MAX))));
+  if (!FStopSignalled && !FTerminated) event->Wait(std::max(int(milliseconds), 0));  // a file may hold -1
   std::lock_guard lock(run.EventLock);
   run.SleepEvent.reset();
 }

@@ -158,6 +158,24 @@ TEST_F(TProjectFiles, AnActionOfAMissingPackageIsNoPropertyInXml) {
   EXPECT_THAT(problems.MissingTypes, ::testing::ElementsAre("tgoneaction"));
 }
 
+TEST_F(TProjectFiles, XmlMayBeWrittenByHand) {
+  WriteAll(
+      Dir / "a.cvx5",
+      "<corvane>\n<!-- nightly -->\n<project>\n<name>Hand</name><!-- what it needs -->\n<variable>\n</variable>\n</project>\n</corvane>");
+  EXPECT_EQ(Load(Dir / "a.cvx5")->GetName(), "Hand");
+}
+
+TEST_F(TProjectFiles, WhatAFileHasTwiceIsTold) {
+  WriteAll(Dir / "a.cvp5",
+           "project\nbegin\nvariable\nbegin\nname = A\nend\nvariable\nbegin\nname = a\nend\n"
+           "target\nbegin\nname = Default\nend\ntarget\nbegin\nname = B\nend\ntarget\nbegin\nname = b\nend\nend\n");
+  TReadingProblems problems;
+  Load(Dir / "a.cvp5");
+  EXPECT_EQ(problems.ToText("a"),
+            "a:8: There are two variables called a: the last one counts\n"
+            "a:20: There are two action lists called b: the first one counts");
+}
+
 TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {
   WriteAll(Dir / "a.cvp2", Legacy(R"(<Property name="GlobalVBScript" type="string"><![CDATA[x = 1]]></Property>)", {}));
   PProject project = Load(Dir / "a.cvp2");

@@ -88,6 +88,7 @@ class TMwProjectInfo {
   struct TKeptValue {
     TKeptText Text;  // of a password variable the encrypted one
     TOrigin Origin = TOrigin::Expression;
+    TOrigin Within = TOrigin::Text;  // of an expression's pieces
     bool operator==(const TKeptValue&) const = default;
   };
   using TKeptVariables = std::map<std::string, TKeptValue, Text::LessNoCase>;

@@ -103,8 +103,8 @@ void TMwProject::AddChildObject(const TSerializable& child) {
   } else if (auto variables = Supports<IVariableNameSpace>(child)) {
     for (const PVariable& variable : variables->Variables()) FVariables->AddVariable(variable);
     FVariablesBlock = variables;  // it has found its place
-  } else if (auto variable = Supports<IVariable>(child)) {
-    FVariables->AddVariable(variable);
+  } else if (Supports<IVariable>(child)) {
+    Supports<TSerializableObject>(FVariables)->AddChildObject(child);
   } else if (auto script = Supports<TMwProjectGlobalScript>(child)) {
     FGlobalScripts.push_back(script);
   }

@@ -87,6 +87,8 @@ class TElementReader {
     TReadingProblems::NoteObject(object, element.Line());
     if (!element.FirstChild()) return;
     for (const TXmlNode& node : element.Children()) {
+      const bool isLayout = node.Kind() == TXmlKind::Comment || (node.Kind() == TXmlKind::Text && Text::Trim(node.Value()).empty());
+      if (isLayout) continue;
       if (!node.IsElement()) throw Exception("Invalid project file");
       ReadEntry(object, node, root);
     }
@@ -142,7 +144,8 @@ TXmlDocument TXMLWriter::WriteProject(const PProject& project) {
 
 PProject TXMLReader::ReadProject(const TXmlDocument& document, std::string_view text) {
   if (!Text::Same(document.Root().Name(), "corvane")) throw Exception("Invalid project file");
-  return TElementReader(text).ReadProject(document.Root().FirstChild());
+  const std::vector<TXmlNode> elements = document.Root().Elements();
+  return TElementReader(text).ReadProject(elements.empty() ? TXmlNode() : elements[0]);
 }
 
 }  // namespace Brantex

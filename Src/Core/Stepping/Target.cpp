@@ -1,5 +1,6 @@
 #include "Core/Stepping/Target.h"
 
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/IoC.h"
 #include "Platform/Guid.h"
 
@@ -163,8 +164,14 @@ void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
 void TTargetCollection::AddChildObject(const TSerializable& child) {
   auto target = Supports<ITarget>(child);
   if (!target) throw Exception("Attempting to add " + std::string(child->ClassName()) + " to ActionListCollection");
-  if (!Text::Same(target->GetListName(), "Default")) return Add(target);
-  RemoveActionList(GetListByName("Default"));
+  const PTarget other = GetListByName(target->GetListName());
+  const bool isMain = Text::Same(target->GetListName(), "Default");
+  if (other && (!isMain || other->HasActions())) {
+    TReadingProblems::AddWarning("There are two action lists called " + target->GetListName() + ": the " + (isMain ? "last" : "first") +
+                                 " one counts");
+  }
+  if (!isMain) return Add(target);
+  RemoveActionList(other);
   Insert(target, 0);
   target->SetIsMain(true);
 }

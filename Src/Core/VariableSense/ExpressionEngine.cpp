@@ -2,6 +2,7 @@
 
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/Parser.h"
+#include "Core/Variables/OriginWithin.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/StopScope.h"
@@ -44,6 +45,8 @@ TExpandedText TExpressionEngine::Expand(const std::string& text, bool raiseExcep
     TVariableSenseParser parser(*this, text);
     expanded = parser.Expand();
     errors = parser.Errors();
+    if (const TOrigin within = OriginWithin(text); within > TOrigin::Text)
+      expanded = TExpandedText::Value(std::move(expanded.Text), std::max(within, expanded.GetOrigin()));
   } catch (const ETextTooLong&) {
     throw;
   } catch (const std::exception& e) {
@@ -92,10 +95,10 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
       break;
     case TVariableType::btString: break;
     case TVariableType::btVariant: {
-      const TVariant held = value();
+      TVariant held = value();
       if (held.IsObject() || held.IsArray()) return TExpandedText::Value({}, TOrigin::Text);
       if (!held.IsText()) return TExpandedText::Value(isMacro ? WrittenText(held, FMacro.Text) : variable.GetWritten(), TOrigin::Text);
-      text = held.Text();  // a macro that is read twice at each level would never come to an end
+      text = std::move(held.Text());  // a macro that is read twice at each level would never come to an end
       break;
     }
   }

@@ -305,6 +305,28 @@ TEST_F(TExpressionTest, OnlyTheProjectsOwnSignsStayAnExpression) {
   }
 }
 
+TEST_F(TExpressionTest, WhatAnExpressionHasFromOutsideCountsSoWhenItIsRead) {
+  Add("S", btString, "secret");
+  Add("LINE", btVariant, "")->SetAsString("$(rm x)", TOrigin::Outside);
+  Add("WORD", btVariant, "")->SetAsString("release", TOrigin::Outside);
+  Add("FILE", btVariant, "")->SetAsString("*.c", TOrigin::FileName);
+  PVariable variable = Add("V", btVariant, "");
+  const auto expand = [&](const char* text) { return TExpressionExpander::ExpandPieces(Project, Local, text, true); };
+  for (auto [text, origin] : {std::pair("%%S%%/%LINE%", TOrigin::Outside), std::pair("%%S%%/%FILE%", TOrigin::FileName),
+                              std::pair("%%S%%/%WORD%", TOrigin::Text)}) {
+    TExpandedText value = expand(text);
+    const TOrigin its = value.Settle();
+    variable->SetAsVariant(value.Text, its);
+    EXPECT_EQ(expand("%V%").GetOrigin(), origin) << text;
+    variable->Append("", "%S%.");
+    EXPECT_EQ(expand("%V%").GetOrigin(), origin) << text << ", appended to";
+  }
+  variable->SetAsString("<%S%>");
+  variable->Append("", "$(rm x)", TOrigin::Outside);
+  EXPECT_EQ(expand("%V%").Text, "<secret>$(rm x)");
+  EXPECT_EQ(expand("%V%").GetOrigin(), TOrigin::Outside);
+}
+
 TEST_F(TExpressionTest, TextsThatAreJoinedKeepTheirMeaning) {
   Add("S", btString, "secret");
   const std::tuple<const char*, TOrigin, const char*, TOrigin, const char*> cases[] = {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Core/VariableSense/References.h"
+#include "Core/Variables/OriginWithin.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -24,6 +25,11 @@ void AddText(std::string& out, std::string_view text) {
   std::string literal = WithoutExpressions(text);
   KeepApart(out, literal);
   out += literal;
+}
+
+// What a piece of an expression makes of the whole. A word means the same everywhere.
+TOrigin OriginOfPart(std::string_view text, TOrigin origin) {
+  return origin == TOrigin::Expression ? OriginWithin(text) : IsWord(text) ? TOrigin::Text : origin;
 }
 
 using TCounts = std::function<bool(std::string_view)>;
@@ -79,18 +85,20 @@ void JoinTexts(std::string& text, TOrigin& origin, std::string_view more, TOrigi
     origin = std::max(origin, originOfMore);
     return;
   }
+  const TOrigin within = std::max(OriginOfPart(text, origin), OriginOfPart(more, originOfMore));
   if (origin == originOfMore) {
     text += more;
-    return;
+  } else {
+    std::string joined;
+    const auto add = [&](std::string_view part, TOrigin its) {
+      its == Expression ? void(AddReferences(joined, part)) : AddText(joined, part);
+    };
+    add(text, origin);
+    add(more, originOfMore);
+    text = std::move(joined);
+    origin = Expression;
   }
-  std::string joined;
-  const auto add = [&](std::string_view part, TOrigin its) {
-    its == Expression ? void(AddReferences(joined, part)) : AddText(joined, part);
-  };
-  add(text, origin);
-  add(more, originOfMore);
-  text = std::move(joined);
-  origin = Expression;
+  KeepOriginWithin(text, within);
 }
 
 // ---- TExpandedText ---------------------------------------------------------------------------------------------------------------------
@@ -106,8 +114,13 @@ TOrigin TExpandedText::GetOrigin() const {
 TOrigin TExpandedText::Settle() {
   const auto isOpen = [this](const TPiece& piece) { return piece.Origin == TOrigin::Expression && HasSign(TextOf(piece)); };
   if (std::ranges::none_of(Pieces, isOpen)) return GetOrigin();
-  if (std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin == TOrigin::Expression; }))
-    return HasReference(Text) ? TOrigin::Expression : TOrigin::Text;
+  TOrigin within = TOrigin::Text;
+  for (const TPiece& piece : Pieces) within = std::max(within, OriginOfPart(TextOf(piece), piece.Origin));
+  if (std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin == TOrigin::Expression; })) {
+    if (!HasReference(Text)) return TOrigin::Text;
+    KeepOriginWithin(Text, within);
+    return TOrigin::Expression;
+  }
   std::string settled, open;
   bool hasAny = false;
   for (const TPiece& piece : Pieces) {
@@ -123,6 +136,7 @@ TOrigin TExpandedText::Settle() {
   hasAny |= AddReferences(settled, open);
   if (!hasAny) return GetOrigin();
   *this = Own(std::move(settled));
+  KeepOriginWithin(Text, within);
   return TOrigin::Expression;
 }
 

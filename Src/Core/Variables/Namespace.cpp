@@ -5,6 +5,7 @@
 #include "Core/Interfaces.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
@@ -55,7 +56,11 @@ void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TVariableNamespace::AddChildObject(const TSerializable& child) {
-  if (auto variable = Supports<IVariable>(child)) AddVariable(variable);
+  auto variable = Supports<IVariable>(child);
+  if (!variable) return;
+  if (ContainsVariable(variable->GetName()))
+    TReadingProblems::AddWarning("There are two variables called " + variable->GetName() + ": the last one counts");
+  AddVariable(variable);
 }
 
 // ---- Links -----------------------------------------------------------------------------------------------------------------------------
@@ -628,8 +633,18 @@ void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander
     return skipped.Has(variable->GetVariableScope()) || (!withProxies && variable->GetIsProxy());
   });
   std::shared_ptr<IMessageChannel> channel = GetMessageChannel();
+  // A few variables that name each other twice fill any memory.
+  constexpr size_t kLongest = 256 << 20;
+  size_t length = 0;
+  const TVariableExpanderFunc limited = [&](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
+                                            const std::string& text, bool raises) {
+    TExpandedText expanded = expander(useDefaults, names, guard, text, raises);
+    length += expanded.Text.size();
+    if (length > kLongest) throw EVariableException("The variables refer to each other again and again: together they get too long.");
+    return expanded;
+  };
   for (const PVariable& variable : InResetOrder(variables)) {
-    variable->Reset(expander, antiRecursion, raiseExceptions);
+    variable->Reset(expander ? limited : expander, antiRecursion, raiseExceptions);
     if (channel && channel->HasListeners()) Post(*channel, variable, ValueToShow(variable), true);
   }
 }

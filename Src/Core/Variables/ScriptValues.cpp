@@ -1,5 +1,7 @@
 #include "Core/Variables/ScriptValues.h"
 
+#include "Core/Variables/OriginWithin.h"
+
 namespace Brantex {
 namespace {
 
@@ -35,6 +37,7 @@ bool TScriptTexts::IsSource(std::string_view text) const {
 
 TOrigin TScriptTexts::Settle(std::string& text, IVariableNameSpace& names, const std::string& variable) const {
   if (const auto kept = FKept.find(HashOf(text)); kept != FKept.end()) return kept->second;
+  const bool isOwn = IsSource(text);
   std::string joined;  // names a variable, but the script doesn't write it so
   const bool isExpression = KeepReferences(text, [&](std::string_view reference) {
     if (IsSource(reference)) return true;
@@ -45,7 +48,10 @@ TOrigin TScriptTexts::Settle(std::string& text, IVariableNameSpace& names, const
     FWarn(variable + " gets " + joined +
           " as a plain text, since it doesn't stand so in the script. Action.ExpandExpression gives the value.");
   }
-  return isExpression ? TOrigin::Expression : IsSource(text) ? TOrigin::Text : TOrigin::Outside;
+  const TOrigin origin = isOwn ? TOrigin::Text : TOrigin::Outside;
+  if (!isExpression) return origin;
+  KeepOriginWithin(text, origin);
+  return TOrigin::Expression;
 }
 
 TVariant GetForScript(IVariableNameSpace& names, const std::string& name) {

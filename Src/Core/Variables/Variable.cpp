@@ -5,6 +5,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/OriginWithin.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/Environment.h"
 #include "Platform/Format.h"
@@ -138,7 +139,7 @@ TVarType TCustomVariable::GetVariantType() { return GetValue().Type(); }
 
 bool TCustomVariable::CanConvertToString() { return FVariableType != TVariableType::btVariant || GetValue().CanConvertToString(); }
 
-TVariant TCustomVariable::ToOwnType(const TVariant& value) {
+TVariant TCustomVariable::ToOwnType(TVariant value) {
   try {
     switch (FVariableType) {
       case TVariableType::btVariant: return value;
@@ -146,7 +147,10 @@ TVariant TCustomVariable::ToOwnType(const TVariant& value) {
       case TVariableType::btPassword: {
         if (!value.CanConvertToString()) throw EConvertError("Cannot convert value to string");
         std::string text = value.ToText();
-        return FCanonicalizePath && !GetIsPassword() && !text.empty() ? TPathUtils::CompressRelativePath(text) : text;
+        if (!FCanonicalizePath || GetIsPassword() || text.empty()) return text;
+        const std::string path = TPathUtils::CompressRelativePath(text);
+        KeepOriginWithin(path, OriginWithin(text));
+        return path;
       }
       case TVariableType::btInteger: return value.ToInt64();
       case TVariableType::btDouble: return value.ToDouble();
@@ -344,8 +348,8 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
     // A secret is taken as it stands, whatever characters it has.
     if (expander && !GetIsPassword() && FVariableScope != TVariableScope::vtEnvironment) {
       TExpandedText result = expander(false, GetVariableNamespace(), antiRecursion, text, raiseExceptions);
-      text = result.Text;
-      if (expanded) *expanded = std::move(result);
+      if (expanded) text = (*expanded = std::move(result)).Text;
+      else text = std::move(result.Text);
     } else if (expanded) {
       *expanded = TExpandedText::Own(text);
     }
@@ -355,7 +359,7 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
       if (FVariableType == TVariableType::btBoolean) return false;
       if (FVariableType == TVariableType::btDateTime) return Now();
     }
-    return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(text) : TVariant(text));
+    return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(text) : TVariant(std::move(text)));
   } catch (const std::exception& e) {
     PVariableNameSpace names = GetVariableNamespace();  // the text that does not fit may be made of a password
     throw EVariableResetException(GetName(), names ? names->GetSecrets()->Mask(e.what()) : e.what());

@@ -118,7 +118,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   };
   TVariant SetValue(TValue value);           // the one before
   void KeepSecret(const std::string& text);  // when it is that of a password
-  TVariant ToOwnType(const TVariant& value);
+  TVariant ToOwnType(TVariant value);
   // One change of the value. The one before goes when the lock is free: where an object ends, a script may run that uses the variable.
   struct TChange {
     explicit TChange(TCustomVariable& variable) : Lock(variable.FWriteLock) {}

@@ -140,14 +140,15 @@ void TPrinter::NameAction(const std::string& instanceID) {
 void TPrinter::StartAction(const TCoreActionStartMessage& m) {
   const bool isFirstLevel = m.ParentActionID.empty();
   const std::string parent = isFirstLevel ? m.ActionListInstanceID() : m.ParentActionInstanceID();
-  const TPlace* outer = Find(parent);
+  const auto group = FPlaces.find(parent);
+  TPlace* const outer = group == FPlaces.end() ? nullptr : &group->second;
   const bool isBranch = m.IsAsync && outer && outer->IsParallel;
+  std::string branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle)) : outer ? outer->Branch : "";
+  if (const int number = isBranch ? ++outer->Branches[branch] : 1; number > 1) branch += " (" + std::to_string(number) + ")";
   FPlaces[m.ActionInstanceID()] = {.Depth = DepthOf(parent) + !isFirstLevel,
                                    .Parent = parent,
                                    .Title = m.ActionLogTitle,
-                                   .Branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle))
-                                             : outer  ? outer->Branch
-                                                      : "",
+                                   .Branch = branch,
                                    .BranchID = isBranch ? m.ActionInstanceID()
                                                : outer  ? outer->BranchID
                                                         : "",

@@ -36,6 +36,7 @@ class TPrinter : public IMessageTarget {
     std::string Parent, Title;                                  // a list has no title
     std::string Branch, BranchID;                               // the branch of a parallel group in which it runs
     bool IsList = false, IsParallel = false, IsBranch = false;  // a branch is what a parallel group runs beside others
+    std::unordered_map<std::string, int> Branches;              // of a parallel group: how many have each name
     std::string LastError;
     TFailure Inner;                                       // what failed last in a list or a branch below it
     std::optional<TFailure> Caught;                       // of a Catch: what failed before it

@@ -113,7 +113,8 @@ class TEmailAction : public TServerAction,
   void Send(TMailSession& session, TMail& mail);
   TMailbox Expanded(const TMwEmailAddress& address);
   bool Fail(const std::string& step, const std::exception& error);
-  void LogTraffic(const char* direction, const std::string& text);
+  void LogTrafficOf(TMailServer& server);
+  void LogTraffic(const char* direction, const TMailServer& server, const std::string& text);
   void LogMessage(const std::string& head, TMail& mail);
 
   std::vector<PAddressList> FOtherLists;  // of types that mean nothing

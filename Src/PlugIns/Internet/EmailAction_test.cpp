@@ -256,7 +256,8 @@ TEST_F(TEmailActionTest, NobodyWaitsForAGoodbye) {
 TEST_F(TEmailActionTest, SomeServersWantALoginForReadingFirst) {
   TTestPeer smtp("smtp", {}, "smtp"), pop("pop3", {"auth"}, "pop");
   const std::string before = "popbeforesmtp=true userid=anna popport=" + pop.Port() + " password=";
-  EXPECT_THAT(Log(Mail(smtp, before + "Kolibri-77", To("a@there"))), EndsWith("Message Sent\nok"));
+  EXPECT_THAT(Log(Mail(smtp, "logsent=true " + before + "Kolibri-77", To("a@there"))),
+              AllOf(HasSubstr("Sent: 127.0.0.1:" + pop.Port() + " Data: "), EndsWith("Message Sent\nok")));
   EXPECT_THAT(Log(Mail(smtp, before + "wrong", To("a@there"))), HasSubstr("! Unable to connect to POP Server\n"));
   EXPECT_EQ(smtp.Digest(2), "");
   const size_t heard = pop.Said().size();  // where encryption is required, the password doesn't go out without

@@ -1,5 +1,7 @@
 #include "Core/Actions/FlowControl/DelayAction.h"
 
+#include "Core/Actions/Validation.h"
+
 namespace Brantex {
 
 std::string TMwDelayAction::GetFormattedDescription() {
@@ -7,14 +9,23 @@ std::string TMwDelayAction::GetFormattedDescription() {
     uint32_t count = Delay / unit;
     return "Delay " + std::to_string(count) + name + (count == 1 ? "" : "s");
   };
-  if (Delay == 0 || Delay % 1000) return "Delay " + std::to_string(Delay) + "ms";
+  if (Delay == 0 || Delay % 1000 || IsNegative()) return "Delay " + std::to_string(int32_t(Delay)) + "ms";
   if (Delay % 3600000 == 0) return inUnits(3600000, " hour");
   if (Delay % 60000 == 0) return inUnits(60000, " minute");
   return inUnits(1000, " second");
 }
 
+bool TMwDelayAction::Validate(TMwActionValidationError& error) {
+  if (IsNegative()) error.AddError("Delay", "is negative");
+  return !IsNegative();
+}
+
 bool TMwDelayAction::Execute() {
   LogInfo(GetFormattedDescription());
+  if (IsNegative()) {
+    LogWarning("The delay is negative: there is none.");
+    return true;
+  }
   SendProgress("Delaying...", 0);
   const int64_t slice = std::max<int64_t>(100, Delay / 100);
   for (int64_t elapsed = 0; elapsed < Delay;) {

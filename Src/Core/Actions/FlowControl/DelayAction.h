@@ -11,10 +11,12 @@ class TMwDelayAction : public TMwAction {
   bool Execute() override;
   void SignalStop() override;
   std::string GetFormattedDescription() override;
+  bool Validate(TMwActionValidationError& error) override;
 
   uint32_t Delay = 1000;  // milliseconds
 
  private:
+  bool IsNegative() const { return int32_t(Delay) < 0; }  // a file may hold -1
   bool WaitSlice(int milliseconds);
 };
 

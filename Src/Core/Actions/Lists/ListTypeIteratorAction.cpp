@@ -63,7 +63,7 @@ const TClass& TStackQueueIteratorAction::Class() {
       .Published<&TStackQueueIteratorAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory).Help("The name of the stack or queue")
       .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the items are replaced")
       .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable").Help("Gets the item of each pass")
-      .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").NotStored()
+      .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").Default(false)
           .Help("Whether it needs no variable")
       .Published<&TStackQueueIteratorAction::FailIfNoIterations>("FailIfNoIterations").Help("Whether an empty list is a failure");
   return info;

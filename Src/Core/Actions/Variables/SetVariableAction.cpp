@@ -5,6 +5,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/OriginWithin.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {
@@ -112,6 +113,7 @@ void TSetVariableAction::Assign() {
   const std::string plain = expanded.Text;
   TOrigin origin = expanded.Settle();
   const std::string value = expanded.Text, text = ApplyModifier(value);
+  if (origin == TOrigin::Expression) KeepOriginWithin(text, OriginWithin(value));
   // What a modifier made of a secret is no longer found in the log's texts. An encrypted one may be seen.
   const bool isChanged = text != value && Modifier != TMwSetVariableModifier::smEncrypt;
   const bool isSecret = IsSecret() || (isChanged && MaskPasswords(value) != value);
@@ -121,8 +123,11 @@ void TSetVariableAction::Assign() {
   if (ForceType == TMwSetVariableForceType::ftDateTime && date.IsDate()) SetVariable(VariableName, date);
   else SetVariable(VariableName, TypedValue(text), origin, ForceType != TMwSetVariableForceType::ftDefault || date.IsDate() ? date : text);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
+  // A number or a date may have another form than the text that it came from.
+  const TVariant held = GetVariableValue(VariableName);
+  const std::string shown = !held.IsText() && held.CanConvertToString() ? GetVariableAsString(VariableName) : text == value ? plain : text;
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
-          (isSecret ? "****" : ValueForLog(VariableName, text == value ? plain : text)));
+          (isSecret ? "****" : ValueForLog(VariableName, shown)));
   LogSuccess("Success");
 }
 
@@ -229,7 +234,9 @@ std::string TSetVariableAction::CountBy(int step, const std::string& text) {
 // ---- What editors and the log see ------------------------------------------------------------------------------------------------------
 
 std::string TSetVariableAction::GetFormattedDescription() {
-  const std::string modifier = Modifier == TMwSetVariableModifier::smNone ? "" : EnumName(Modifier).substr(2);
+  const std::string modifier = Modifier == TMwSetVariableModifier::smNone          ? ""
+                               : Modifier == TMwSetVariableModifier::smDeincrement ? "Decrement"
+                                                                                   : EnumName(Modifier).substr(2);
   if (!ApplyToExisting) {
     return GetActionName() + " " + VariableName + " to " + modifier + "[ " + (IsSecret() ? "*****" : NewValue) + " ]";
   }

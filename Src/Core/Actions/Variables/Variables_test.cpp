@@ -91,7 +91,7 @@ action.variable.set description=h variablename=NOWHERE newvalue=1 ignorefailure=
 action.variable.set description=i newvalue=1
 )"),
       "> a\nVariable S set to: 007\nSuccess\n"
-      "> b\nVariable V set to (boolean): 0\nSuccess\n"
+      "> b\nVariable V set to (boolean): False\nSuccess\n"
       "> c\nVariable V set to (datetime): 2024-02-29 10:20:30\n"
       "> d\nVariable V set to: 007_2024-02-29 10:20:30\nSuccess\n"
       "> e\nVariable V set to: %S%\nSuccess\n"
@@ -118,6 +118,8 @@ action.group description="now %ORDER%"
   EXPECT_THAT(log, HasSubstr("> app-1.10.tar.gz 007 007 1234e56\n"));
   EXPECT_THAT(log, HasSubstr("\n8\n"));
   EXPECT_THAT(log, HasSubstr("> now 8\n"));
+  EXPECT_THAT(Run("variable name=N\naction.variable.set variablename=N newvalue=1.10 forcetype=ftFloat\naction.group description=%N%"),
+              AllOf(HasSubstr("set to (float): 1.1\n"), HasSubstr("> 1.1\n")));
 }
 
 TEST_F(TVariablesTest, AValueThatAListIsGivenReachesWhatDependsOnIt) {

@@ -280,7 +280,7 @@ const TVariant& TNameAccess::CallFunction(TFrame& frame, TVariant& room) const {
   TVariant* rooms = count > kFew ? many.data() : few;
   const TVariant** items = count > kFew ? manyItems.data() : fewItems;
   for (size_t i = 0; i < count; ++i) items[i] = &Arguments[i]->Value(frame, rooms[i]);
-  return room = FFunction->Call(frame, TValues(items, count));
+  return room = FFunction->Call(frame, TValues(items, count, rooms));
 }
 
 const TVariant& TNameAccess::Value(TFrame& frame, TVariant& room) const {

@@ -9,8 +9,10 @@ namespace Brantex::VB {
 // The arguments of a call; those that the script left out count as absent.
 class TValues {
  public:
-  TValues(const TVariant* const* items, size_t count) : FItems(items), FCount(count) {}
+  // `rooms`: where those lie that are no variables.
+  TValues(const TVariant* const* items, size_t count, const TVariant* rooms) : FItems(items), FCount(count), FRooms(rooms) {}
   size_t Count() const { return FCount; }
+  bool IsVariable(size_t i) const { return FItems[i] != FRooms + i; }
   bool Has(size_t i) const { return i < FCount && !IsMissing(*FItems[i]); }
   const TVariant& operator[](size_t i) const { return *FItems[i]; }
   int Long(size_t i, int otherwise) const { return Has(i) ? LongOf(*FItems[i]) : otherwise; }
@@ -20,6 +22,7 @@ class TValues {
  private:
   const TVariant* const* FItems;
   size_t FCount;
+  const TVariant* FRooms;
 };
 
 struct TFunction {

@@ -33,6 +33,7 @@ struct TFrame {
   const TProcedure& Procedure;
   const std::shared_ptr<TInstance> Me;
   std::unique_ptr<TSlot[]> Slots;
+  const uint64_t Id;  // no other call of the thread has it
   bool ResumeNext = false;
 };
 

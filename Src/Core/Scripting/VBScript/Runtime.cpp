@@ -26,7 +26,10 @@ void Forget(TVariant& variable) { TVariant old = std::exchange(variable, TVarian
 }  // namespace
 
 TFrame::TFrame(TRuntime& runtime, const TProcedure& procedure, std::shared_ptr<TInstance> me)
-    : Runtime(runtime), Procedure(procedure), Me(std::move(me)), Slots(new TSlot[procedure.SlotCount]) {
+    : Runtime(runtime), Procedure(procedure), Me(std::move(me)), Slots(new TSlot[procedure.SlotCount]), Id([] {
+        static thread_local uint64_t last = 0;
+        return ++last;
+      }()) {
   for (size_t i = 0; i < procedure.DeclaredCount; ++i) Slots[i].Declare();
   for (const TArrayInfo& array : procedure.Arrays) Slots[array.Index].Own = NewArray(array.Bounds);
 }

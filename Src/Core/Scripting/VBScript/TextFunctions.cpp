@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+#include "Platform/TextUnits.h"
+
 namespace Brantex::VB {
 namespace {
 
@@ -23,9 +25,19 @@ TVariant OfText(const TValues& a, F f) {
   return TVariant(f(TextOf(a[0], room)));
 }
 
+bool IsLongVariable(const TValues& a) {
+  constexpr size_t kLong = 1000;
+  return a[0].IsText() && a[0].Text().size() >= kLong && a.IsVariable(0);
+}
+
 template <int BytesOfUnit>
-TVariant Length(TFrame&, const TValues& a) {
-  return OfText(a, [](const std::string& text) { return int(Text::Length(text)) * BytesOfUnit; });
+TVariant Length(TFrame& frame, const TValues& a) {
+  return OfText(a, [&](const std::string& text) {
+    if (!IsLongVariable(a)) return int(Text::Length(text)) * BytesOfUnit;
+    std::optional<int>& length = TPlaceInText::Of(frame.Id, a[0]).Length;
+    if (!length) length = int(Text::Length(text));
+    return *length * BytesOfUnit;
+  });
 }
 
 template <bool AtLeft, bool AtRight>
@@ -50,9 +62,26 @@ TVariant Right(TFrame&, const TValues& a) {
   });
 }
 
-TVariant Mid(TFrame&, const TValues& a) {
+// From the last place in the text, or from its start when that is nearer.
+std::string PieceOf(std::string_view text, TPlaceInText& place, uint64_t before, int count) {
+  if (before < place.Unit / 2) place.Byte = place.Unit = 0;
+  while (place.Unit > before) {
+    while ((text[--place.Byte] & 0xC0) == 0x80) {
+    }
+    place.Unit -= uint8_t(text[place.Byte]) < 0xF0 ? 1 : 2;
+  }
+  uint64_t left = before - place.Unit;
+  place.Byte = Text::SkipUnits(text, place.Byte, left);
+  place.Unit = before - left;
+  return Text::SubString(text.substr(place.Byte), int64_t(left) + 1, count);
+}
+
+TVariant Mid(TFrame& frame, const TValues& a) {
   int start = Count(a, 1, 0, 1), count = Count(a, 2, std::numeric_limits<int>::max(), 0);
-  return OfText(a, [&](const std::string& text) { return Text::SubString(text, start, count); });
+  return OfText(a, [&](const std::string& text) {
+    return IsLongVariable(a) ? PieceOf(text, TPlaceInText::Of(frame.Id, a[0]), uint64_t(start) - 1, count)
+                             : Text::SubString(text, start, count);
+  });
 }
 
 // InStr([start,] text, what [, compare])

@@ -181,6 +181,35 @@ TEST(VBScript, HasFunctionsForTexts) {
   )");
 }
 
+// Where the last piece was is remembered, as long as nothing has changed the text.
+TEST(VBScript, GoesThroughLongTexts) {
+  RunChecks(R"(
+    Function Backwards(text)
+      Dim i
+      For i = Len(text) To 1 Step -1
+        Backwards = Backwards & Mid(text, i, 1)
+      Next
+    End Function
+    Sub Change(text)
+      text = Replace(text, "é", "è")
+    End Sub
+    s = String(600, "é") & "x€" & String(600, "y")
+    For i = 1 To Len(s)
+      copy = copy & Mid(s, i, 1)
+    Next
+    Check copy = s And Backwards(Backwards(s)) = s And Backwards(s) = StrReverse(s), True
+    Check Mid(s, 601, 3) & Mid(s, 600, 2) & Mid(s, 1, 1) & Mid(s, 1203) & "|" & Len(s), "x€yéxé|1202"
+    Change s
+    Check Mid(s, 600, 2) & Mid(s, 2, 1), "èxè"
+    faces = Replace(String(300, "x"), "x", "😀")
+    s = faces & "ab" & Mid(faces, 3)
+    Check Mid(s, 599, 4) & Mid(s, 3, 2), "😀ab😀"
+    s = s & "é"
+    Check Len(s) & Mid(s, 1201), "1201é"
+    Check Mid(Replace(s, "😀", "ü"), 300, 2) & Mid(Replace(s, "😀", "ö"), 300, 2), "üaöa"
+  )");
+}
+
 TEST(VBScript, HasFunctionsForDates) {
   RunChecks(R"(
     Check DateAdd("m", 1, #2016-01-31#), "2016-02-29"

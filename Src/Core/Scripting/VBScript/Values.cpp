@@ -409,7 +409,18 @@ TVariant CopyOf(const TVariant& value) {
   return copy;
 }
 
+static thread_local TPlaceInText tPlaceInText;
+
+TPlaceInText& TPlaceInText::Of(uint64_t frame, const TVariant& variable) {
+  TPlaceInText& last = tPlaceInText;
+  const std::string& text = variable.Text();
+  const bool isSame = last.Frame == frame && last.Variable == &variable && last.Data == text.data() && last.Size == text.size();
+  if (!isSame) last = {.Frame = frame, .Variable = &variable, .Data = text.data(), .Size = text.size()};
+  return last;
+}
+
 void Store(TVariant& variable, TVariant value) {
+  if (&variable == tPlaceInText.Variable) tPlaceInText = {};
   if (value.IsArray() && value.ToArray().use_count() > 2) value = CopyOf(value);  // one reference is the one just taken
   if (!variable.IsObject()) {
     variable = std::move(value);

@@ -71,6 +71,17 @@ TVariant Not(const TVariant& value);
 std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
 int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 
+// Where a script was in the text of a variable. Loops go through long texts letter by letter: who counts from the start each time takes ever longer.
+struct TPlaceInText {
+  uint64_t Frame = 0;  // of the call that reads it: while it lasts, the variable is there
+  const TVariant* Variable = nullptr;
+  const char* Data = nullptr;
+  size_t Size = 0, Byte = 0;
+  uint64_t Unit = 0;
+  std::optional<int> Length;
+  static TPlaceInText& Of(uint64_t frame, const TVariant& variable);  // the last one, or the start of the text
+};
+
 // Variables own their arrays: what is stored is a copy unless nobody else has it.
 void Store(TVariant& variable, TVariant value);
 TVariant CopyOf(const TVariant& value);

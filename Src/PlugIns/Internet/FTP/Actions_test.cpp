@@ -135,18 +135,20 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   const std::string get = "action.ftp.file.download connectionname=S filename=f downloaddir=out downloadfilename=f";
   WriteAll("out/f", "old");
   EXPECT_THAT(RunWith(get), EndsWith("! File Download failed.\n! File already exists: out/f\nfailed"));
+  EXPECT_THAT(RunWith(get + " allowresume=true"), HasSubstr("has changed on the server"));
   EXPECT_EQ(ReadAll("out/f"), "old");
+  WriteAll("out/f", "012");
   EXPECT_THAT(RunWith(get + " allowresume=true"), EndsWith("File Downloaded : 7 bytes\nok"));
-  EXPECT_EQ(ReadAll("out/f"), "old3456789");
+  EXPECT_EQ(ReadAll("out/f"), "0123456789");
   EXPECT_THAT(RunWith(get + " allowoverwrite=true"), EndsWith("File Downloaded : 10 bytes\nok"));
   EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/a.txt downloaddir=out downloadfilename=sub/"), EndsWith("ok"));
   EXPECT_EQ(Tree("out"), "f=0123456789 sub/ sub/a.txt=loc/a.txt");
   // Only what broke off has the date of the server's file.
-  for (const int hours : {1, 2}) {
-    WriteAll("out/f", "old");
-    std::filesystem::last_write_time("out/f", std::filesystem::last_write_time("server/f") - std::chrono::hours(hours - 1));
-    EXPECT_THAT(RunWith(get + " allowresume=true allowoverwrite=true"), EndsWith("ok"));
-    EXPECT_EQ(ReadAll("out/f"), hours == 1 ? "old3456789" : "0123456789");
+  for (const auto& [part, hours, count] : {std::tuple("012", 0, "7"), {"012", 1, "10"}, {"old", 0, "10"}}) {
+    WriteAll("out/f", part);
+    std::filesystem::last_write_time("out/f", std::filesystem::last_write_time("server/f") - std::chrono::hours(hours));
+    EXPECT_THAT(RunWith(get + " allowresume=true allowoverwrite=true"), EndsWith("File Downloaded : " + std::string(count) + " bytes\nok"));
+    EXPECT_EQ(ReadAll("out/f"), "0123456789");
   }
   EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/../../f downloaddir=out/sub usefilename=true"),
               EndsWith("leads out of the download directory: in/../../f\nfailed"));
@@ -341,10 +343,11 @@ TEST_F(TFTPActionsTest, ARefusedUploadIsNoneAndTheOldFileStays) {
 }
 
 TEST_F(TFTPActionsTest, ALinkedFolderOfTheServerStaysOne) {
-  for (const char* option : {"", "hides"}) {
+  for (const char* options : {"", "hides", "lines hides tells", "lines hides leaves"}) {
     std::filesystem::remove("server");
-    Start({option});
-    for (const char* file : {"loc/uploads/new", "server/data/photo", "server/site/old/x"}) WriteAll(file, "");
+    Start(Text::Split(options, ' '));
+    for (const char* file : {"loc/uploads/new", "loc/real/a", "server/data/photo", "server/site/old/x", "server/site/real/b"})
+      WriteAll(file, "");
     for (const char* link : {"server/site/uploads", "server/site/old/link"})
       std::filesystem::create_directory_symlink(Server->Files() + "/data", link);
     EXPECT_THAT(
@@ -352,8 +355,22 @@ TEST_F(TFTPActionsTest, ALinkedFolderOfTheServerStaysOne) {
             "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true specifyremotedir=true "
             "remotedir=site"),
         EndsWith("ok"));
-    EXPECT_EQ(Tree("server/data") + " " + Tree("server/site"), "new= photo= uploads->" + Server->Files() + "/data") << option;
+    EXPECT_EQ(Tree("server/data") + " " + Tree("server/site"), "new= photo= real/ real/a= uploads->" + Server->Files() + "/data")
+        << options;
   }
+}
+
+TEST_F(TFTPActionsTest, WhatTheServerHidesKeepsItsFolder) {
+  Start({"lines", "hides"});
+  for (const char* file : {"loc/a", "server/old/deep/x", "server/z"}) WriteAll(file, "");
+  std::filesystem::create_symlink("nothing", "server/old/deep/link");
+  EXPECT_THAT(
+      RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true"),
+      AllOf(
+          HasSubstr(
+              "? Not deleted, since they hold something that the server doesn't show, such as a link that leads nowhere:\r\n/old\r\n/old/deep\n"),
+          EndsWith("ok")));
+  EXPECT_EQ(Tree("server/."), "a= old/ old/deep/ old/deep/link->nothing");
 }
 
 TEST_F(TFTPActionsTest, AServerThatChangesNamesLosesNothing) {

@@ -58,6 +58,11 @@ bool TFTPConnectionAction::Configure(TFTPConnectObject& connection) {
 
 bool TFTPConnectionAction::ConfigureServer(TFtpSettings& settings) {
   const auto options = UseGlobalOpt ? FTPOptions() : nullptr;
+  try {
+    if (options) options->RequireAll();
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.Message()});
+  }
   settings.Port = options ? options->FTPPort : FTPPort;
   return TryExpandExpression("Hostname", options ? options->FTPServer : FTPHost, settings.Host, true) &&
          TryExpandExpression("Username", options ? options->FTPUser : UserID, settings.UserName, false) &&

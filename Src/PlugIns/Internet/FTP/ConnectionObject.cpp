@@ -192,6 +192,23 @@ bool TFTPConnectObject::IsFirstPart(const std::string& source, const std::string
   return size && modified && stat(target.c_str(), &here) == 0 && here.st_size < *size && here.st_mtime == *modified;
 }
 
+namespace {
+
+struct EOtherFile : Exception {
+  explicit EOtherFile(const std::string& target) : Exception("The file has changed on the server since its first part came: " + target) {}
+};
+
+// The last bytes of the first part, which are sent once more: dates don't tell for sure whether the rest belongs to it.
+std::string EndOf(const std::string& path, int64_t size) {
+  constexpr int64_t kOverlap = 64 << 10;
+  std::string text(size_t(std::min(size, kOverlap)), '\0');
+  const TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  if (pread(file.Get(), text.data(), text.size(), size - int64_t(text.size())) != ssize_t(text.size())) throw EOSError(errno);
+  return text;
+}
+
+}  // namespace
+
 // A file that is there is replaced when the new one is whole. Only one that may be continued grows in its place, so that the next try finds
 // it.
 int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::string& target, TDownload allowed) {
@@ -204,7 +221,7 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
     const bool isPart = Client().SizeOf(source).value_or(size) >= size;
     const bool isSame = double(Client().ModifiedTime(source).value_or(0)) <= ToUnixTime(FileOps::LastWriteTime(target)) + 1;
     if (isPart && isSame) from = size;
-    else throw Exception("The file has changed on the server since its first part came: " + target);
+    else throw EOtherFile(target);
   } else if (exists && !allowed.Overwrite) {
     throw Exception("File already exists: " + target);
   }
@@ -215,20 +232,30 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
     file.Finish();
     return count;
   }
+  std::string again = from > 0 ? EndOf(target, from) : std::string();
+  const int64_t overlap = int64_t(again.size());
   const auto modified = Client().ModifiedTime(source);
   const TFileHandle file(open(target.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC | O_CREAT, 0666));
   if (!file.IsOpen()) throw EOSError(errno);
   try {
-    return Receive(
+    const int64_t count = Receive(
         source,
         [&](std::string_view bytes) {
+          const size_t known = std::min(again.size(), bytes.size());
+          if (!again.starts_with(bytes.substr(0, known))) throw EOtherFile(target);
+          again.erase(0, known), bytes.remove_prefix(known);
           while (!bytes.empty()) {
             const ssize_t count = write(file.Get(), bytes.data(), bytes.size());
             if (count < 0 && errno != EINTR) throw EOSError(errno);
             if (count > 0) bytes.remove_prefix(size_t(count));
           }
         },
-        from, allowed.Size);
+        from - overlap, allowed.Size);
+    if (!again.empty()) throw EOtherFile(target);
+    return count - overlap;
+  } catch (const EOtherFile&) {
+    if (!allowed.Overwrite) throw;
+    return DownloadFile(source, target, {.Overwrite = true, .Size = allowed.Size});
   } catch (...) {
     if (!exists && FileOps::SizeOf(target) == 0) unlink(target.c_str());  // nothing that could be continued
     else if (modified) SetModified(target, *modified);

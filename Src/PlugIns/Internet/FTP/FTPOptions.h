@@ -11,6 +11,7 @@ class TMwFTPOptions : public TMwOptionsObject {
 
   std::string FTPServer, FTPUser, FTPPassword;
   int FTPPort = 21;
+  void RequireAll() const { Require({"FTPServer", "FTPPort", "FTPUser", "FTPPassword"}); }
 };
 
 std::shared_ptr<TMwFTPOptions> FTPOptions();  // the live object

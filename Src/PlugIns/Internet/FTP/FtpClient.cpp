@@ -409,6 +409,15 @@ std::optional<int64_t> TFtpClient::ModifiedTime(const std::string& path) {
   return reply.Code == 213 ? ParseTime(std::string(Text::Trim(reply.Text()))) : std::nullopt;
 }
 
+// Some servers know MLST without saying so.
+std::optional<TFtpEntry::TKind> TFtpClient::KindOf(const std::string& path) {
+  for (const std::string& line : Send("MLST " + path).Lines) {
+    const auto entry = line.starts_with(' ') ? ParseFacts(line.substr(1)) : std::nullopt;
+    if (entry) return entry->Kind;
+  }
+  return {};
+}
+
 void TFtpClient::SetModifiedTime(const std::string& path, int64_t time) {
   Require((Has("MFMT") ? "MFMT " : "MDTM ") + FormatTime(time) + " " + path, 2);
 }

@@ -94,6 +94,7 @@ class TFtpClient {
   void Rename(const std::string& from, const std::string& to);
   std::optional<int64_t> SizeOf(const std::string& path);        // nothing when the server names none
   std::optional<int64_t> ModifiedTime(const std::string& path);  // likewise
+  std::optional<TFtpEntry::TKind> KindOf(const std::string& path);
   bool CanSetModifiedTime() const { return Has("MFMT") || Has("MDTM"); }
   void SetModifiedTime(const std::string& path, int64_t time);
   uint32_t ChecksumOf(const std::string& path);  // CRC32

@@ -61,6 +61,7 @@ struct TFTPMirrorAction::TRun {
   int64_t ClockSkew = 0, SetDateSkew = 0;  // seconds that the server is ahead, at most; what a date needs to be shown as it was set
   TRemoteFolders Folders{Connection};
   std::map<std::string, bool> KeepsNames;  // for folders in which something is to be deleted
+  std::set<std::string> Kept;              // folders on the server that couldn't be deleted
   TClock::time_point LastCommand = TClock::now();
 
   // Progress.
@@ -141,6 +142,11 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
     LogWarning("The server doesn't list all names as they were sent, so that nobody can tell its files apart. Nothing is deleted in:" +
                renamed);
   }
+  if (!run.Kept.empty()) {
+    std::string lines;
+    for (const std::string& path : run.Kept) lines += "\r\n" + path;
+    LogWarning("Not deleted, since they hold something that the server doesn't show, such as a link that leads nowhere:" + lines);
+  }
   LogInfo("Mirror completed in [" + std::to_string(MillisecondsSince(start)) + "] ms");
   return true;
 }
@@ -205,10 +211,18 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
   const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote, checkDate = CheckFileDate && MirrorDateTime;
   TLocalSide local(run.LocalRoot);
   TRemoteSide remote(run.Connection, run.RemoteRoot,
-                     {.ExactTimes = checkDate, .LocalNames = !isUpload, .OnList = [&](const std::string& folder) {
-                        run.LastCommand = TClock::now();
-                        if (LogFiles) LogInfo("Listing Files in [" + folder + "]");
-                      }});
+                     {.ExactTimes = checkDate,
+                      .LocalNames = !isUpload,
+                      .OnList =
+                          [&](const std::string& folder) {
+                            run.LastCommand = TClock::now();
+                            if (LogFiles) LogInfo("Listing Files in [" + folder + "]");
+                          },
+                      .OnHiddenLink =
+                          [&](const std::string& folder) {
+                            ActionLog().WarnOnce("links", "The server shows links as folders, and " + folder +
+                                                              " may be one: nothing is deleted in such folders.");
+                          }});
   IMirrorSide &source = isUpload ? static_cast<IMirrorSide&>(local) : remote,
               &target = isUpload ? static_cast<IMirrorSide&>(remote) : local;
   LogInfo(isUpload ? "Evaluating Remote Differences..." : "Evaluating Local Differences...");
@@ -390,11 +404,27 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
     case TMirrorStep::MakeFolder: return run.Folders.Enter(path);
     case TMirrorStep::DeleteFile: run.Connection.Client().DeleteFile(path); break;
     case TMirrorStep::DeleteFolder:
-      run.Folders.Enter(run.RemoteRoot);  // nobody deletes the folder in which he is
-      run.Connection.Client().RemoveFolderOrLink(path);
+      if (!DeleteRemoteFolder(run, path)) return;
       break;
   }
   if (LogFiles) LogInfo("Deleted remote orphan [" + path + "]");
+}
+
+// False when the server keeps it for something that it doesn't show.
+bool TFTPMirrorAction::DeleteRemoteFolder(TRun& run, const std::string& path) {
+  TFtpClient& client = run.Connection.Client();
+  run.Folders.Enter(run.RemoteRoot);  // nobody deletes the folder in which he is
+  try {
+    return client.RemoveFolderOrLink(path), true;
+  } catch (const EFtpReply& e) {
+    if (Text::Lower(e.Message()).find("not empty") == std::string::npos) throw;
+    run.Folders.Enter(path);
+    for (const TFtpEntry& entry : client.List()) {
+      if (!run.Kept.contains(JoinRemotePath(path, entry.Name))) throw;
+    }
+  }
+  run.Kept.insert(path);
+  return false;
 }
 
 void TFTPMirrorAction::SetRemoteDate(TRun& run, const std::string& path, int64_t time) {

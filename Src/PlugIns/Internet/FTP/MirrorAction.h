@@ -68,6 +68,7 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public 
   std::vector<std::string> MissingSwitches() const;
   bool KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder);
   bool ReconnectForUpload(TRun& run, const std::string& prefix);
+  bool DeleteRemoteFolder(TRun& run, const std::string& path);
   void SetRemoteDate(TRun& run, const std::string& path, int64_t time);
   void HookProgress(TRun& run);
   void LogProgress(TRun& run, int64_t count, bool force);

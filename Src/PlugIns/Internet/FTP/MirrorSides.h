@@ -24,6 +24,7 @@ class TRemoteSide : public IMirrorSide {
     bool ExactTimes = false;  // one question more for each file where the server's list has them only roughly
     bool LocalNames = false;  // the files are to come to this machine
     std::function<void(const std::string& folder)> OnList;
+    std::function<void(const std::string& folder)> OnHiddenLink;  // perhaps it is one: nothing is to be deleted in it
   };
   TRemoteSide(TFTPConnectObject& connection, std::string root, TNeeds needs)
       : FConnection(connection), FRoot(std::move(root)), FNeeds(std::move(needs)) {}

@@ -72,8 +72,10 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
   settings.Port = options ? options->FTPPort : Port;
   settings.Passive = Passive;
   settings.Ascii = TransferType == TIdFTPTransferType::ftASCII;
-  const char* failure = "Error Expanding variables in Host";
+  const char* failure = "Unable to use the global options";
   try {
+    if (options) options->RequireAll();
+    failure = "Error Expanding variables in Host";
     settings.Host = Expand(options ? options->FTPServer : Host);
     failure = "Error Expanding UserID";
     settings.UserName = Expand(options ? options->FTPUser : UserID);

@@ -8,7 +8,8 @@ namespace Brantex::Test {
 // "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "plain" (takes "-a"
 // for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while
 // it runs), "drop:CWD /a#2" (when this line comes for the second time), "says:226 TEXT" (at the end of each transfer), "says:452 STOR" (when that command ends; the
-// old file stays), "renames" (stores no blanks in names), "hides" (calls links what they lead to), "quotes" (doubles none in names), "cut" (ends data without a word of TLS), "climbs" (lists "../up"), "slow" (waits before it answers a transfer).
+// old file stays), "renames" (stores no blanks in names), "hides" (calls links what they lead to), "tells" (does so to who has entered, too,
+// but not to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut" (ends data without a word of TLS), "climbs" (lists "../up"), "slow" (waits before it answers a transfer).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -67,11 +68,17 @@ class Handler(base):
         if 'drop:' + cmd in options:
             options.remove('drop:' + cmd)
             return self.close()
+        if 'tells' in options and cmd == 'MLST':
+            self.push('250-List\r\n type=dir;perm=%s; x\r\n' % ('adfrw' if os.path.islink(self.fs.ftp2fs(arg)) else 'flcdmpe'))
+            return self.respond('250 End.')
+        if 'leaves' in options and cmd == 'CDUP':
+            self.fs.cwd = self.fs.fs2ftp(os.path.dirname(os.path.realpath(self.fs.ftp2fs(self.fs.cwd))))
+            return self.respond('250 Left.')
         if 'slow' in options and cmd in ('STOR', 'RETR'):
             time.sleep(5)
         return base.pre_process_command(self, line, cmd, arg)
     def ftp_PWD(self, line):
-        real = self.fs.fs2ftp(os.path.realpath(self.fs.ftp2fs(self.fs.cwd))) if 'hides' in options else self.fs.cwd
+        real = self.fs.fs2ftp(os.path.realpath(self.fs.ftp2fs(self.fs.cwd))) if 'hides' in options and not {'tells', 'leaves'} & set(options) else self.fs.cwd
         self.respond('257 "%s" is the current directory.' % real.replace('"', '""'))
     def on_file_received(self, file):
         if file.endswith('.refused'):

@@ -214,6 +214,8 @@ TEST(AwsPages, NameTheRegion) {
   TPropertyPage& page = test.Show("TAWSGetSecretFrame");
   page.Change(page.Find("cbRegion"), "EU-west-1");
   EXPECT_EQ(page.Find("lblRegion").Caption, "Europe (Ireland)");
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("Region"), "eu-west-1");
   page.Change(page.Find("cbRegion"), "%REGION%");
   EXPECT_EQ(page.Find("lblRegion").Caption, "%REGION%");
 }

@@ -397,8 +397,11 @@ void TSftpClient::RenameAside(const std::string& oldPath, const std::string& new
 }
 
 void TSftpClient::CreateSymLink(const std::string& linkPath, const std::string& targetPath) {
-  if (FVersion >= 6) return DemandNew(kLink, TWireWriter().Bytes(linkPath).Bytes(targetPath).Byte(true).Get(), linkPath);
-  const bool isSwapped = FSession.ServerVersion().find("AsyncSSH") == std::string::npos;  // as nearly all have it from the first one
+  const auto isServer = [&](const char* name) { return FSession.ServerVersion().find(name) != std::string::npos; };
+  // This one makes a relative target an absolute one below what the login sees as "/", but not for the older request.
+  if (FVersion >= 6 && !isServer("mod_sftp"))
+    return DemandNew(kLink, TWireWriter().Bytes(linkPath).Bytes(targetPath).Byte(true).Get(), linkPath);
+  const bool isSwapped = !isServer("AsyncSSH");  // as nearly all have it from the first one
   DemandNew(kSymLink, TWireWriter().Bytes(isSwapped ? targetPath : linkPath).Bytes(isSwapped ? linkPath : targetPath).Get(), linkPath);
 }
 

@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+
+#include "Core/Variables/ExpandedText.h"
+
+// A text that stays an expression may have pieces from outside, such as "%BASE%/" with a line of a file. It is known by its letters, wherever it is kept
+// until it is evaluated: its value then counts as what these pieces are.
+namespace Brantex {
+
+void KeepOriginWithin(std::string_view expression, TOrigin origin);  // of its pieces; below Outside it says nothing
+TOrigin OriginWithin(std::string_view expression);                   // Text when none is known
+
+}  // namespace Brantex

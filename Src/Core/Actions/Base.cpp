@@ -996,7 +996,7 @@ const TClass& TMwAction::Class() {
                 "to revert to the Description.")
       .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)
           .Caption("Expand Action Log Title")
-          .Help("Expand variables in the Action Log Title")
+          .Help("Whether variables in that title are replaced")
       .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
           .Caption("Log To Variable").Needs("suppressstatusmessages!=True")
           .Help("Sets the value of the specified variable to the output of the action. Without logprocessparameters it gets only what the "

@@ -16,7 +16,7 @@ const TClass& TFileOrDirectoryAction::Class() {
       .Abstract()
       .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory").Names<TFolderName>().Help("The folder")
       .Published<&TFileOrDirectoryAction::Force>("Force")
-          .Help("Use Force Directories to create a directory and all parent directories that do not already exist.");
+          .Help("Whether missing folders above it are made too");
   return info;
 }
 // clang-format on
@@ -59,7 +59,7 @@ const TClass& TCreateDirectoryAction::Class() {
       .Title("Create Directory", "Folder mkdir").HelpPage(552, "Plugins\\CreateDirectory.html")
       .Summary("Makes a folder.")
       .Section("Create Directory")
-      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new directory to create.")
+      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new folder to create.")
       .Redeclare("Force").Caption("Force Directories").Help("Whether missing folders above it are made too");
   return info;
 }
@@ -119,7 +119,7 @@ const TClass& TDeleteDirectoryAction::Class() {
       .Published<&T::FailIfNoDirectory>("FailIfNoDirectory").Help("Whether a missing folder is a failure")
       .Redeclare("Force").Hidden()
       .Section("Delete Directory")
-      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the directory to delete")
+      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the folder to delete")
       .Published<&T::DeleteTree>("DeleteTree").Caption("Delete Tree")
           .Help("Whether all that lies in the folder goes with it; off: only an empty folder can be deleted")
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only directories")
@@ -127,7 +127,7 @@ const TClass& TDeleteDirectoryAction::Class() {
       .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden directories")
           .Help("Has no effect here: hidden files and folders are always deleted").NoEffect()
       .Published<&T::LogDeletedFiles>("LogDeletedFiles").Caption("Log Deleted Files")
-          .Help("Records the name of each file and subdirectory deleted");
+          .Help("Whether the log names each file and folder that is deleted");
   return info;
 }
 

@@ -108,7 +108,7 @@ const TClass& TSetFileAttributesAction::Class() {
       .Published<&T::Hidden>("Hidden").Caption("Hidden File").Help("Has no effect here: only readonly can be changed").NoEffect()
       .Published<&T::Recurse>("Recurse").Caption("Recurse Directories").Help("Recurse Sub Directories")
       .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification")
-          .Help("The file specification of the files to process. Wildcards (*, ?) may be used")
+          .Help("The files to process: a file or a mask such as /srv/*.txt")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Caption("Fail if file not found")
           .Help("If no files are found specified by the file spec then the action will fail")
       .Section("Logging")

@@ -115,7 +115,7 @@ const TClass& TTouchFilesAction::Class() {
       .Published<&T::TouchOperation>("TouchOperation").Help("What gets the date")
       .Published<&T::VariableName>("VariableName").Help("The variable with the date, such as 2026-01-31 18:30:00")
       .Section("Touch")
-      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("File Specification (wildcards may be used)")
+      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("The files: a file or a mask such as /srv/*.txt")
       .Published<&T::TouchDate>("TouchDate").Caption("Touch Date").Help("Whether the day changes")
       .Published<&T::TouchTime>("TouchTime").Caption("Touch Time").Help("Whether the time of day changes")
       .Published<&T::TouchReadOnly>("TouchReadOnly").Caption("Touch Read Only")

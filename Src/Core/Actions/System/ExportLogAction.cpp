@@ -75,6 +75,8 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
       const auto lists = project->GetActionLists();
       const std::string wanted = ExpandExpression(ActionListID, true);
       const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
+      if (!list && !wanted.empty() && wanted[0] != '{')
+        throw Exception("There is no action list \"" + wanted + "\"");  // an ID may be of another project
       return instance->ExportTargetLog(list ? list->GetTargetID() : wanted, settings);
     }
     case TExportFragment::expAction: {

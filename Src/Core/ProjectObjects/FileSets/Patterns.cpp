@@ -32,7 +32,7 @@ const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")
       .Published<&TMwFileSetPattern::Item>("Item")
-          .Help("A file name with wildcards, perhaps behind a folder below the base directory, such as src/*.txt. An exclusion that names a folder (uploads, "
+          .Help("A file name with wildcards, perhaps behind a folder below the base folder, such as src/*.txt. An exclusion that names a folder (uploads, "
                 "/data/uploads) leaves out all that is in it")
       .Published<&TMwFileSetPattern::Comment>("Comment").Help("What it is for")
       .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")

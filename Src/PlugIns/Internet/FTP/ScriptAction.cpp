@@ -278,7 +278,7 @@ const TClass& TFTPScriptIntoVariable::Class() {
 const TClass& TFTPScriptRemoteDir::Class() {
   using T = TFTPScriptRemoteDir;
   static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteDir").Abstract().Published<&T::RemoteDir>("RemoteDir")
-      .Help("The directory on the server");
+      .Help("The folder on the server");
   return info;
 }
 
@@ -292,19 +292,19 @@ const TClass& TFTPScriptRemoteFile::Class() {
 const TClass& TFTPScriptGetCurrentDir::Class() {
   static const TClass& info =
       Describe<TFTPScriptGetCurrentDir, TFTPScriptIntoVariable>("TFTPScriptGetCurrentDir").StoredAs("ftp.script.getcurrentdir")
-      .Summary("Puts the directory in which the connection is into a variable.");
+      .Summary("Puts the folder in which the connection is into a variable.");
   return info;
 }
 
 const TClass& TFTPScriptChangeDir::Class() {
   static const TClass& info = Describe<TFTPScriptChangeDir, TFTPScriptRemoteDir>("TFTPScriptChangeDir").StoredAs("ftp.script.changedir")
-      .Summary("Goes to another directory.");
+      .Summary("Goes to another folder.");
   return info;
 }
 
 const TClass& TFTPScriptChangeDirUp::Class() {
   static const TClass& info = Describe<TFTPScriptChangeDirUp, TFTPScriptItem>("TFTPScriptChangeDirUp").StoredAs("ftp.script.changeup")
-      .Summary("Goes to the directory above.");
+      .Summary("Goes to the folder above.");
   return info;
 }
 
@@ -312,7 +312,7 @@ const TClass& TFTPScriptListDir::Class() {
   using T = TFTPScriptListDir;
   static const TClass& info = Describe<T, TFTPScriptIntoVariable>("TFTPScriptListDir")
       .StoredAs("ftp.script.listdir")
-      .Summary("Puts a list of the directory into a variable.")
+      .Summary("Puts a list of the folder into a variable.")
       .Published<&T::Spec>("Spec").Help("Which files, such as *.zip; empty: all")
       .Published<&T::Details>("Details").Default(false).Help("With size and date");
   return info;
@@ -320,13 +320,13 @@ const TClass& TFTPScriptListDir::Class() {
 
 const TClass& TFTPScriptMakeDir::Class() {
   static const TClass& info = Describe<TFTPScriptMakeDir, TFTPScriptRemoteDir>("TFTPScriptMakeDir").StoredAs("ftp.script.makedir")
-      .Summary("Makes a directory.");
+      .Summary("Makes a folder.");
   return info;
 }
 
 const TClass& TFTPScriptDeleteDir::Class() {
   static const TClass& info = Describe<TFTPScriptDeleteDir, TFTPScriptRemoteDir>("TFTPScriptDeleteDir").StoredAs("ftp.script.deletedir")
-      .Summary("Deletes an empty directory.");
+      .Summary("Deletes an empty folder.");
   return info;
 }
 

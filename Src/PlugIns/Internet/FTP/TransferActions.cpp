@@ -224,7 +224,7 @@ const TClass& TFTPUploadFileAction::Class() {
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
       .Title("FTP Upload", "send publish").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
-      .Summary("Sends files to the directory of an FTP server in which the connection is.")
+      .Summary("Sends files to the folder of an FTP server in which the connection is.")
       .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
           .Help("true: the files of localdir that match filespec; false: those of the file set")
       .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory").Help("The folder that holds the files")

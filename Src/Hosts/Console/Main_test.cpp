@@ -550,7 +550,7 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
       {"action.target.execute actionlistid=L\n  target.argvalues\n    target.argvalue variablename=V value=1\ntarget name=L\n",
        "The list \"L\" has no parameter \"V\""},
       {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.propertyset.incvalue propertysetname=S theproperty=buildnumber\n",
-       "The property set \"S\" has no property \"buildnumber\""},
+       "Property set S has no property \"buildnumber\""},
       {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.group description=x\ntrundoscmdaction command=\"echo %S.Major%\"\n",
        "command holds an expression that has no value: Property \"Major\" does not exist"},
   };

@@ -68,8 +68,9 @@ void TMwFileSetDefineAction::Terminate() {
 }
 
 void TMwFileSetDefineAction::SetBaseDirectory(const std::string& value) {
-  if (!GetFileSet()) AddChildObject(New<TMwFileSetObject>());
-  GetFileSet()->SetBaseDirectory(value);
+  if (!GetFileSet() && GetObjectStates().Has(TObjectState::osReading))
+    AddChildObject(New<TMwFileSetObject>());  // of a file written by hand
+  if (auto files = GetFileSet()) files->SetBaseDirectory(value);
 }
 
 void TMwFileSetDefineAction::AddChildObject(const TSerializable& child) {

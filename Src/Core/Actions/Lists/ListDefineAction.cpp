@@ -20,8 +20,9 @@ bool TMwListDefineAction::Execute() {
 }
 
 void TMwListDefineAction::SetIsQueue(bool value) {
-  if (!GetListObject()) AddChildObject(New<TMwListObject>());
-  GetListObject()->SetListType(value ? TMwListType::ltQueue : TMwListType::ltStack);
+  if (!GetListObject() && GetObjectStates().Has(TObjectState::osReading))
+    AddChildObject(New<TMwListObject>());  // of a file written by hand
+  if (auto list = GetListObject()) list->SetListType(value ? TMwListType::ltQueue : TMwListType::ltStack);
 }
 
 std::string TMwListDefineAction::GetFormattedDescription() {

@@ -1,3 +1,4 @@
+#include "PlugIns/Internet/FTP/MirrorOptions.h"
 #include "PlugIns/Internet/Pages/StepPage.h"
 
 namespace Brantex {

@@ -61,6 +61,7 @@ TFileSelection* TFileSelectionsForm::SelectionOf(int row) {
 }
 
 void TFileSelectionsForm::ShowSelection(const TFileSelection& selection) {
+  FIsOfRow = false;
   FPath.Value = selection.FPath;
   FPattern.Value = selection.GetRegExprPattern();
   FRecurse.Value = selection.FRecurse;
@@ -72,7 +73,10 @@ void TFileSelectionsForm::ShowSelection(const TFileSelection& selection) {
 
 void TFileSelectionsForm::Rules(const TControl* changed) {
   if (changed == &FRows && !FRows.Selected.empty()) {
-    if (const TFileSelection* selection = SelectionOf(FRows.Selected[0])) ShowSelection(*selection);
+    if (const TFileSelection* selection = SelectionOf(FRows.Selected[0])) ShowSelection(*selection), FIsOfRow = true;
+  }
+  if (changed == &FPath && (TPathUtils::FileExists(FPath.Text()) || IsFolder(FPath.Text()))) {
+    for (TControl* control : {&FPattern, &FRecurse, &FRegExpr}) control->Enabled = IsFolder(FPath.Text());
   }
   auto isChanged = [](const TControl* control) { return control->IsChanged(); };
   const bool isEdited =
@@ -163,6 +167,16 @@ void TFileSelectionsForm::Press(TControl& button) {
     AddRow(changed);  // its row, which it may share now
   }
   Rules(&FRows);
+}
+
+// Another path is another selection; anything else belongs to the one that was shown.
+bool TFileSelectionsForm::TakeRest() {
+  const bool isRowEdited = FIsOfRow && !FPath.IsChanged() && FUpdate.Enabled;
+  const bool isNew = (FPath.IsChanged() || FPattern.IsChanged() || FDestination.IsChanged()) && FAdd.Enabled;
+  if (!isRowEdited && !isNew) return true;
+  if (!CheckDestination()) return false;
+  Press(isRowEdited ? FUpdate : FAdd);
+  return true;
 }
 
 void TFileSelectionsForm::Remove() {

@@ -16,6 +16,7 @@ class TFileSelectionsForm : public TForm {
   // Adds what is chosen there. A folder is one selection, or one for each file in it and, unless told, below it.
   enum TFolders { AsFolders, AsFiles, AsOwnFilesOnly };
   void AddPicked(const std::vector<std::string>& paths, TFolders folders);
+  bool TakeRest();  // what was typed without a press of "Add" or "Update"; false: it is wrong, and he has been told why
 
   void Press(TControl& button) override;
 
@@ -34,6 +35,7 @@ class TFileSelectionsForm : public TForm {
   void Save();
 
   TFileSelectionList FSelections;
+  bool FIsOfRow = false;  // what the fields show
   TControl &FRows, &FPath, &FPattern, &FRecurse, &FRegExpr, &FDestination, &FAdd, &FUpdate, &FRemove, &FLoad, &FSave;
 };
 

@@ -115,5 +115,27 @@ TEST(FileSelections, AreComposed) {
   EXPECT_EQ(form.Find("lstSelections").Selected, std::vector{0});
 }
 
+TEST(FileSelections, TakeWhatWasTypedAndNotAdded) {
+  TTestHost host;
+  TFileSelectionsForm form({});
+  form.SetHost(&host);
+  auto take = [&](const char* field, const char* text) {
+    form.Change(form.Find(field), text);
+    const bool isRight = form.TakeRest();
+    std::string rows;
+    for (const auto& row : form.Find("lstSelections").Rows) rows += row[2] + " to " + row[3] + "; ";
+    return isRight ? rows : "wrong";
+  };
+  form.PickOpened("/srv");
+  EXPECT_TRUE(form.TakeRest());
+  EXPECT_TRUE(form.Find("lstSelections").Rows.empty()) << "a folder that was only looked at";
+  EXPECT_EQ(take("txtFileSpec", "*.txt"), "/srv <*.txt> to \\; ");
+  EXPECT_EQ(take("txtDestination", "\\a"), "/srv <*.txt> to \\a; ");
+  EXPECT_EQ(take("txtFile", "/etc"), "/srv <*.txt> to \\a; /etc <*.txt> to \\a; ");
+  EXPECT_EQ(take("txtDestination", "b"), "wrong");
+  EXPECT_EQ(take("txtDestination", "\\a"), "/srv <*.txt> to \\a; /etc <*.txt> to \\a; ");
+  EXPECT_EQ(take("txtFile", "/etc/passwd"), "/srv <*.txt> to \\a; /etc <*.txt> to \\a; /etc/passwd to \\a; ") << "a file has no pattern";
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -63,7 +63,7 @@ static std::string AsMessageText(std::string text) {
 void TActionLog::Send(const std::string& value, TStatusTag tag) {
   std::lock_guard line(FLineLock);
   if (tag == TStatusTag::Error) CountError(FAction.MaskPasswords(value));
-  if (FAction.GetSuppressStatusMessages()) return;
+  if (FAction.GetSuppressStatusMessages()) return Capture(AsMessageText(value));
   std::string text = value;
   if (FMonitoringSuspended == 0) {
     bool isSuppressed = false;

@@ -5,6 +5,7 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
@@ -134,12 +135,23 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
 }
 
+// A command may have many lines, which the log shows below its title.
+static std::string OnOneLine(std::string title) {
+  constexpr int kMost = 100;
+  if (title.find_first_of("\r\n") == title.npos) return title;
+  std::vector<std::string> lines = Text::SplitLines(title);
+  for (std::string& line : lines) line = Text::Trim(line);
+  std::erase(lines, "");
+  title = Text::Join(lines, " ");
+  return Text::Length(title) > kMost ? Text::SubString(title, 1, kMost) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
+}
+
 std::string TMwAction::GetShownLogTitle() {
   std::string title = GetActionLogTitle();
   const bool mayChange = FExpandActionLogTitle && TExpressionEngine::HasExpression(title);
   const bool isSound = !mayChange || ExpandLogTitle(title).empty();  // else it is shown as it was written
   if (TActionRun* run = FRun) run->IsTitleSound = isSound;
-  return MaskPasswords(std::move(title));
+  return OnOneLine(MaskPasswords(std::move(title)));
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
@@ -205,7 +217,7 @@ bool TMwAction::DoExecute() {
       result = InternalExecute();
     }
     const std::optional<std::string> output = log.TakeCaptured();
-    if (output && !FLogToVariable.empty() && !FSuppressStatusMessages) {
+    if (output && !FLogToVariable.empty()) {
       try {
         SetVariable(FLogToVariable, *output);
       } catch (const std::exception& e) {
@@ -326,7 +338,8 @@ void TMwAction::PauseAfterRun(bool& result) {
 // What is wrong with it, or nothing.
 std::string TMwAction::ExpandLogTitle(std::string& title) {
   try {
-    title = SafeExpandExpression(GetLogTitleExpression(title), true);
+    const std::string text = ActionExpandExpression(GetLogTitleExpression(title));
+    title = WithoutLastBreaks(TExpressionExpander::SafeExpandPieces(GetProject(), GetVariableNameSpace(), text, true)).Text;
     return {};
   } catch (const std::exception& e) {
     return std::string("Expanding log title failed : ") + e.what();
@@ -764,11 +777,14 @@ TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
   };
 }
 
+// For names and other settings, to which the line break that ends a program's output doesn't belong.
 bool TMwAction::TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) {
-  TExpandedText text = TExpandedText::Own(std::move(newValue));
-  const bool result = TryExpandPieces(propName, value, text, failIfBlank);
-  newValue = std::move(text.Text);
-  return result;
+  TExpandedText text;
+  if (!TryExpandPieces(propName, value, text, false)) return false;
+  newValue = WithoutLastBreaks(std::move(text)).Text;
+  if (!failIfBlank || !newValue.empty()) return true;
+  LogError(propName + " is empty");
+  return false;
 }
 
 bool TMwAction::TryExpandPieces(const std::string& propName, const std::string& value, TExpandedText& newValue, bool failIfBlank) {

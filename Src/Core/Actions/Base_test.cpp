@@ -191,6 +191,8 @@ TEST_F(ActionBase, AGroupTakesTheTagThatALineHadBeforeItsScript) {
 
 TEST_F(ActionBase, ALogTitleMayStandBeforeTheDescriptionInAFile) {
   EXPECT_EQ(Run("action.probe actionlogtitle=Probe description=Foo"), "> Probe\nok");
+  EXPECT_EQ(Run("variable name=P defaultvalue=\"src\\n\"\naction.probe description=\"Foo [ %P%/x\\ny ]\" expandactionlogtitle=true"),
+            "> Foo [ src/x y ]\nok");
 }
 
 TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {

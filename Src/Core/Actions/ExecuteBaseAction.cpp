@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
@@ -76,7 +77,7 @@ bool TMwExecuteAbstractAction::IsFromOthers(const std::string& file, const std::
 // Where the program is and in which folder it starts.
 bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& startingDir) {
   try {
-    program = ExpandExpression(GetExecutable(), true);
+    program = ExpandName(*this, GetExecutable());
   } catch (const std::exception& e) {
     LogError(std::string("Failed to get executable : ") + e.what());
     return false;
@@ -150,6 +151,8 @@ bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builde
 
 bool TMwExecuteAbstractAction::Execute() {
   TMwMultiExecAction::Execute();
+  // What the program says may be wanted although the log doesn't show it.
+  if (GetSuppressStatusMessages() && !GetLogToVariable().empty() && IsVariableDefined(GetLogToVariable())) ActionLog().BeginExecution(true);
   CaptureOnlyOutput(false);
   const bool groups = LogWithGroups();
   TCommandLine builder;

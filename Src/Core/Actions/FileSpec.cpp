@@ -6,6 +6,7 @@
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/Variables/OriginWithin.h"
 
 namespace Brantex {
 
@@ -18,7 +19,8 @@ std::string NativePath(const TExpandedText& text) {
   std::string path;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
     const std::string_view part = PartOf(text, piece);
-    path += piece.Origin == TOrigin::FileName ? std::string(part) : Text::Replace(part, "\\", "/");
+    const bool isName = piece.Origin == TOrigin::FileName && OriginWithin(part) == TOrigin::Text;  // else a variable has joined a path
+    path += isName ? std::string(part) : Text::Replace(part, "\\", "/");
   }
   return path;
 }
@@ -38,8 +40,9 @@ static TFileSpec SpecOf(const TExpandedText& text) {
 
 bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank) {
   TExpandedText text;
-  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
+  if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
   spec = SpecOf(WithoutLastBreaks(std::move(text)));
+  if (failIfBlank && spec.Path.empty()) return action.LogError(propertyName + " is empty"), false;
   return true;
 }
 

@@ -36,11 +36,23 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
   return !value.empty();
 }
 
-bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  TExpandedText text = TExpandedText::Own(std::move(path));
-  const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
-  path = isExpanded ? NativePath(WithoutLastBreaks(std::move(text))) : std::move(text.Text);
+bool TryExpandText(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& text, bool failIfBlank) {
+  TExpandedText expanded;
+  const bool isExpanded = action.TryExpandPieces(propertyName, value, expanded, failIfBlank);
+  if (isExpanded) text = std::move(expanded.Text);
   return isExpanded;
+}
+
+std::string ExpandName(TMwAction& action, const std::string& value, bool raiseExceptions) {
+  return WithoutLastBreaks(action.ExpandPieces(value, raiseExceptions)).Text;
+}
+
+bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
+  path = NativePath(WithoutLastBreaks(std::move(text)));
+  if (failIfBlank && path.empty()) return FailWith(action, {propertyName + " is empty"});
+  return true;
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {

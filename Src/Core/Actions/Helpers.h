@@ -21,6 +21,12 @@ std::string WithoutFolders(std::string description, std::initializer_list<std::s
 // For Validate: adds the message when the value is empty, and answers whether it has one.
 bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message);
 
+// As TMwAction::TryExpandExpression, for a text that people read or files get: with the line breaks that end its values.
+bool TryExpandText(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& text, bool failIfBlank);
+
+// What the expanded text is as a name: without the line breaks that end its values.
+std::string ExpandName(TMwAction& action, const std::string& value, bool raiseExceptions = true);
+
 // As TMwAction::TryExpandExpression, for a text that names a file: either separator parts its folders.
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path,
                    bool failIfBlank = true);

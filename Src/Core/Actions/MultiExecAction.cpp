@@ -1,12 +1,23 @@
 #include "Core/Actions/MultiExecAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
 
+// How often the Try blocks around an action have begun anew.
+static int TriesAround(const TMwAction& action) {
+  int count = 0;
+  for (PAction block = action.GetParent(); block; block = block->GetParent()) {
+    if (block->GetActionType() == TMwActionType::atTryAction) count += block->GetRetryCount();
+  }
+  return count;
+}
+
 bool TMwMultiExecAction::Execute() {
   FTimedOut = false;
-  if (GetRetryCount() > 0) EndWhatGoesOn();  // else there would be two
+  const int tries = TriesAround(*this);
+  if (GetRetryCount() > 0 || tries > std::exchange(FTriesAround, tries)) EndWhatGoesOn();  // else there would be two
   FGoesOn = nullptr;
   FStarted = std::chrono::steady_clock::now();
   return true;
@@ -28,7 +39,7 @@ void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) { FProcessorAffini
 
 std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, const char* what) {
   try {
-    return ExpandExpression(value, true);
+    return ExpandName(*this, value);
   } catch (const std::exception& e) {
     throw Exception(std::string("Could not expand variables in the impersonation ") + what + ": " + e.what());
   }

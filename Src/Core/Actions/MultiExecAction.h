@@ -44,6 +44,7 @@ class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
   bool FLoading = true;
   std::chrono::steady_clock::time_point FStarted;
   std::shared_ptr<TChild> FGoesOn;  // what a time limit has left running
+  int FTriesAround = 0;
 };
 
 }  // namespace Brantex

@@ -88,6 +88,7 @@ struct TActionListCall {
   int CallDepth = 0;                                        // the caller's plus one; above 100 the list fails
   bool IsAsync = false;
   bool EnableBreakPoints = true;
+  bool IsRunFailing = false;  // a failure is on its way out around the caller
 };
 
 class IMwKnowsItsChildrensEnd {  // an action that decides by what its children have done

@@ -96,6 +96,18 @@ TEST_F(LogExport, WritesText) {
             "Elapsed Time : 25 hrs, 0 min, 11 sec.\n");
 }
 
+TEST_F(LogExport, AKilledRunHasNotSucceeded) {
+  StartBuild();
+  Start(1);
+  End(1);
+  Start(2);
+  Flush();
+  const TXmlNode log = TXmlDocument::FromText(Export(TExportFormat::efXML, {O::eoIncludeXMLRoot, O::eoNobodyRuns})).Root();
+  EXPECT_EQ(log.Attribute("result") + log.SelectFirst("actionlist").Attribute("result"), "00");
+  EXPECT_EQ(log.SelectFirst("//action[@name='action 1']").Attribute("result"), "1");
+  EXPECT_EQ(log.SelectFirst("//action[@name='action 2']").Attribute("result"), "0");
+}
+
 TEST_F(LogExport, ChoosesTheRows) {
   StartBuild();
   Start(1);

@@ -125,6 +125,16 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
       << "up to its last sign of life";
 }
 
+TEST_F(LogPageExport, NamesTheCauseToReadersWithoutScript) {
+  StartBuild();
+  Start(1);
+  Say(1, "a.cpp:3: error: no such thing");
+  for (int i = 0; i < 40; ++i) Say(1, "line " + std::to_string(i));
+  End(1, TMwActionStatus::bsError);
+  EndBuild(false, 1);
+  EXPECT_THAT(Page(), HasSubstr("<b>action 1</b><pre>a.cpp:3: error: no such thing\nline 20\n"));
+}
+
 TEST_F(LogPageExport, HasWhatTheRunItselfSaid) {
   StartBuild();
   Send(TCoreTargetStatusMessage{.MessageText = "Build.cvp5:3: a warning", .Status = TStatusTag::Warning});

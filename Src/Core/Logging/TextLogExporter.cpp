@@ -1,4 +1,5 @@
 #include "Core/Logging/LogExporter.h"
+#include "Core/Logging/Utils.h"
 #include "Core/Project/Writer.h"
 #include "Platform/Text.h"
 
@@ -26,7 +27,7 @@ class TTextLogExporter : public TLogExporter {
   }
 
   void StartRow(const TLogRow& row, int indent) override {
-    std::string name(row.ItemName);
+    const std::string name = TitleInOneLine(row.ItemName);
     const bool isSameDay = std::floor(row.StartTime.Value) == std::floor(FBuild.StartTime.Value);
     Line(FormatDateTime(isSameDay ? "[hh:nn:ss]" : "[yyyy-mm-dd hh:nn:ss]", row.StartTime) + std::string(size_t(indent), ' ') +
          (row.IsAction() ? "Action : " + name + " [" + StatusText(row.Status) + "]" : "Action List : " + name));

@@ -37,7 +37,7 @@ class TXmlLogExporter : public TLogExporter {
     Attribute("ipAddress", TOSInfo::GetIPAddress());
     Times(FBuild.StartTime, FEndTime);
     Attribute("elapsedtime", FWasKilled ? "" : Number(FHours, 2) + "h" + Number(FMinutes, 2) + "m" + Number(FSeconds, 2) + "s");
-    Attribute("result", FBuild.Result && !Has(TMwLogExportOption::eoRunFails));
+    Attribute("result", FBuild.Result && !FWasKilled && !Has(TMwLogExportOption::eoRunFails));
     Attribute("filename", FRequest.ProjectFileName);
     Attribute("projectname", FRequest.LogTitle.empty() ? FBuild.BuildTitle : FRequest.LogTitle);
     FOut += " >\r\n";
@@ -49,7 +49,7 @@ class TXmlLogExporter : public TLogExporter {
     Indent(indent);
     if (row.IsAction()) ActionTag(row);
     else ActionListTag(row);
-    Attribute("result", row.Result);
+    Attribute("result", row.Result && (row.HasEnded || !FWasKilled));
     Attribute("childerrors", row.HasChildErrors);
     FOut += " >\r\n";
   }

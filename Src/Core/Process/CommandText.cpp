@@ -45,6 +45,17 @@ std::string_view ValueOf(std::string_view value, TOrigin origin) {
   return origin == TOrigin::Outside || line.find('\n') == line.npos ? line : value;
 }
 
+// Whether the last of these words is a command, or a part of one, for a shell that the program starts or reaches.
+bool GoesToAnotherShell(const std::vector<std::string_view>& words) {
+  static const std::unordered_set<std::string_view> local{"ash", "bash", "dash", "ksh", "sh", "su", "zsh"};
+  for (size_t i = 0; i + 1 < words.size(); ++i) {
+    const std::string_view name = words[i].substr(words[i].rfind('/') + 1), before = words[words.size() - 2];
+    if (name == "eval" || name == "watch" || (name == "ssh" && i + 2 < words.size() && !before.starts_with('-'))) return true;
+    if (local.contains(name)) return before.starts_with('-') && before.ends_with('c');
+  }
+  return false;
+}
+
 }  // namespace
 
 bool IsControlSign(std::string_view text, size_t at) {
@@ -65,8 +76,20 @@ TExpandedText WithoutLastBreaks(TExpandedText text) {
   return out;
 }
 
+// Texts here have CR LF, of which a program would take the CR for a letter.
+static TExpandedText WithBreaksOfPrograms(const TExpandedText& text) {
+  TExpandedText out;
+  for (const TPiece& piece : text.Pieces) {
+    const std::string_view own = text.TextOf(piece);
+    std::string plain = piece.IsValue && piece.Origin == TOrigin::FileName ? std::string(own) : Text::Replace(own, "\r\n", "\n");
+    piece.IsValue ? out.AddValue(TExpandedText::Value(std::move(plain), piece.Origin)) : out.AddOwn(plain);
+  }
+  return out;
+}
+
 // Marks stand for the texts from outside while the rest is read: two, which a blank parts unless they stand in quotes.
 std::vector<std::string> SplitArguments(const TExpandedText& text) {
+  if (const TExpandedText plain = WithBreaksOfPrograms(text); plain.Text.size() < text.Text.size()) return SplitArguments(plain);
   constexpr char kMark = '\1';
   constexpr std::string_view kPair = "\1 \2";
   const auto split = [&](const std::function<std::string(size_t piece, std::string_view value)>& valueOf) {
@@ -142,15 +165,17 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, bool isWhol
   const bool keepsBreaks = origin == TOrigin::FileName || place == InHereText || place == InRawHereText ||
                            (isWhole && FShell.BeginsWord() && FShell.Words().front() == "printf");
   if (!keepsBreaks) text = WithoutLastBreaks(text);
-  if (place == Bare && origin != TOrigin::FileName) return FShell.Add(text);
+  if (place == Bare && origin != TOrigin::FileName)  // lines of a list are words of one command
+    return FShell.Add(FShell.IsInProgramsName() ? text : Text::Replace(text, "\n", " "));
+  if (text.find('[') != text.npos && (text.find("$(") != text.npos || text.find('`') != text.npos) && FShell.IsInSum())
+    throw Exception("A text from outside stands where the shell calculates, and has a command in it.");
   if (place == InRawHereText) {
     if (std::ranges::any_of(Text::SplitLines(text), [&](const std::string& line) { return FShell.IsEndWord(line); }))
       throw Exception("A text from outside has a line that would end the here-document in which it stands.");
     return FShell.Add(text);
   }
-  static const std::unordered_set<std::string_view> shells{"ash", "bash", "busybox", "dash",  "eval", "ksh",
-                                                           "sh",  "ssh",  "su",      "watch", "zsh"};
-  FIsReadAgain |= FShell.InnerQuote() && std::ranges::any_of(FShell.Words(), [](std::string_view word) { return shells.contains(word); });
+  constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_./:@%+=,-";
+  FIsReadAgain |= (FShell.InnerQuote() || text.find_first_not_of(plain) != text.npos) && GoesToAnotherShell(FShell.Words());
   const bool isRead = place == InDouble || place == InHereText;
   FHasLetters |= isRead && origin == TOrigin::Outside && text.find_first_of("$`") != text.npos;
   const std::string name = "CORVANE_" + std::to_string(FEnvironment.size() + 1);

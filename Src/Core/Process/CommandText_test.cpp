@@ -32,6 +32,7 @@ TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
       {"'@O' --to='@F'", {"a \"b\\\" 'c", "--to=" + value}},
       {"\"in/@F/x\" @F/y", {"in/" + value + "/x", value + "/y"}},
       {"@O @O", {"a", "b\" 'c a b\"", "'c"}},
+      {"-c \"cd /usr\r\npwd\"", {"-c", "cd /usr\npwd"}},
       {"\"@D\\lib\\my x\\\" @D\\ @D\\n @D\\bin\\new c\\d", {"/usr/lib/my x/", "/usr/", "/usr\\n", "/usr/bin/new", "c\\d"}},
   };
   for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;
@@ -59,8 +60,18 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
       EXPECT_EQ(Text::Join(output.Lines(), "\n"), WithoutLastBreaks(expected)) << shell << ": " << command.GetText().Text();
     }
   }
+  for (const auto& [text, expected] : {std::pair("for i in @O; do x; done", "for i in a b; do x; done"),
+                                       {"x; @O", "x; a\nb"},
+                                       {"x=@O", "x=a\nb"},
+                                       {"rm x@O", "rm xa b"}}) {
+    TShellCommand command;
+    command.Add(Expand(text, "a\nb\n"));
+    EXPECT_EQ(command.GetText().Text(), expected);
+  }
   TShellCommand command;
   EXPECT_THROW(command.Add(Expand("cat <<'END'\n@O\nEND", "a\nEND\nrm x")), Exception);
+  for (const char* text : {"echo $((@O + 1))", "[[ \"@O\" -gt 5 ]]"})
+    EXPECT_THROW(TShellCommand().Add(Expand(text, "a[$(touch bad)]")), Exception) << text;
 }
 
 }  // namespace

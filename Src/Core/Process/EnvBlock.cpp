@@ -32,9 +32,11 @@ void TEnvBlock::AddOrSet(std::string_view name, std::string_view value) {
 }
 
 void TEnvBlock::ApplyValues(const std::vector<std::string>& lines) {
-  for (std::string_view line : lines) {
-    size_t at = line.find('=');
-    if (at != line.npos) AddOrSet(line.substr(0, at), line.substr(at + 1));
+  for (int round = 0; round < 2; ++round) {  // the second gives each of PORT and Port its own value
+    for (std::string_view line : lines) {
+      size_t at = line.find('=');
+      if (at != line.npos) AddOrSet(line.substr(0, at), line.substr(at + 1));
+    }
   }
 }
 

@@ -18,6 +18,7 @@ std::vector<std::string> InterpreterOf(const std::string& file) {
   if (!std::filesystem::is_regular_file(file, error)) return {};
   std::string start(4096, '\0');
   start.resize(size_t(std::ifstream(file, std::ios::binary).read(start.data(), std::streamsize(start.size())).gcount()));
+  if (start.starts_with("\xEF\xBB\xBF")) start.erase(0, 3);
   if (start.starts_with("MZ")) return {"mono"};
   if (start.find('\0') != start.npos) return {};
   if (start.starts_with("#!")) {

@@ -246,7 +246,11 @@ void TMwProcess::Read(TStream& stream) {
       outputs.push_back({std::move(each->Pipe), [this, each](const std::string& line) { AddLine(*each, line); },
                          [this](const std::string& line) { ShowProgress(line); }});
   }
-  stream.Reader = std::make_unique<TMwPipeReader>(std::move(outputs), Encoding);
+  stream.Reader = std::make_unique<TMwPipeReader>(std::move(outputs), Encoding, [this, &stream] {
+    std::lock_guard lock(FOutputLock);  // who waits for the next line wants to see the last one
+    Deliver(stream);
+    Deliver(*stream.Other);
+  });
 }
 
 void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {

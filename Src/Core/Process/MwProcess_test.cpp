@@ -132,6 +132,19 @@ TEST_F(Process, AnswersAProgramThatAsks) {
   EXPECT_EQ(deaf.Execute(), 0);
 }
 
+TEST_F(Process, ASilentProgramHasShownAllItsLines) {
+  TShell shell("echo one; sleep 0.01; echo two; read answer; echo \"$answer\"");
+  shell.RedirectStdIn = true;
+  shell.Timeout = 10000;
+  TRecorder recorder;
+  recorder.OnOut = [](TMwProcess& process, const std::string& text) {
+    if (text.ends_with("two")) process.WriteString("seen\n");
+  };
+  shell.CallBack = &recorder;
+  EXPECT_EQ(shell.Execute(), 0);
+  EXPECT_EQ(recorder.Out.back(), "seen");
+}
+
 TEST_F(Process, LeadsAGroupAndHasNoTerminal) {
   EXPECT_EQ(TShell("read -r _ _ _ _ group _ </proc/$$/stat; test $group = $$ || echo group; { : </dev/tty; } 2>/dev/null && echo terminal")
                 .Lines(),

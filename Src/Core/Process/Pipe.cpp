@@ -11,6 +11,7 @@
 namespace Brantex {
 
 using TClock = std::chrono::steady_clock;
+constexpr int kMoment = 60;  // milliseconds
 
 namespace {
 
@@ -31,7 +32,8 @@ TMwPipe::TMwPipe() {
   Write = TFileHandle(ends[1]);
 }
 
-TMwPipeReader::TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding) {
+TMwPipeReader::TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding, std::function<void()> onQuiet)
+    : FOnQuiet(std::move(onQuiet)) {
   for (TOutput& output : outputs) FSources.emplace_back(std::move(output), encoding);
   FThread = std::thread([this] { Run(); });
 }
@@ -55,12 +57,18 @@ void TMwPipeReader::Run() {
   std::vector<char> buffer(65536);
   std::optional<TClock::time_point> end;  // once the program has ended
   int owed = 0;                           // what was in the pipes then
+  bool hasNews = false;
   while (IsOpen() && (!end || owed > 0 || TClock::now() < *end)) {
     std::vector<pollfd> events;
     for (const TSource& source : FSources) events.push_back({source.Pipe.Get(), POLLIN, 0});
     events.push_back({end ? -1 : FStop.Handle(), POLLIN, 0});
-    const int ready = poll(events.data(), events.size(), end ? FPatience.load() : -1);
+    const int ready = poll(events.data(), events.size(), end ? FPatience.load() : hasNews ? kMoment : -1);
     if (ready < 0) continue;
+    if (ready == 0 && !end) {
+      FOnQuiet();
+      hasNews = false;
+      continue;
+    }
     if (ready == 0) break;
     if (events.back().revents) {
       owed = 0;  // what was read before doesn't count
@@ -80,6 +88,7 @@ void TMwPipeReader::Run() {
       }
       owed -= int(count);
       FSources[i].Add({buffer.data(), size_t(count)});
+      hasNews = FOnQuiet != nullptr;
     }
   }
   for (TSource& source : FSources) {

@@ -30,8 +30,8 @@ class TMwPipeReader {
     TReadProc Handler;
     TReadProc OnProgress = {};
   };
-  // The encoding must be one that the machine knows.
-  TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding);
+  // The encoding must be one that the machine knows. `onQuiet` is called when nothing follows the last line for a moment.
+  TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding, std::function<void()> onQuiet = {});
   ~TMwPipeReader();  // waits until all is handed on
 
   // To be called when the program has ended or is left to itself: hands on what it wrote, an unfinished last line too. Where somebody else still holds
@@ -66,6 +66,7 @@ class TMwPipeReader {
   bool IsOpen() const;
 
   std::vector<TSource> FSources;
+  const std::function<void()> FOnQuiet;
   std::atomic<int> FPatience = 0;
   TEvent FStop{TEvent::ManualReset};
   std::thread FThread;  // last, since it uses the others

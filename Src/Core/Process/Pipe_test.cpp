@@ -82,7 +82,7 @@ TEST(EnvBlock, LaysValuesOverTheEnginesEnvironment) {
   block.Clear();
   block.ApplyValues({"Path=/bin", "A=B=C", "no value", "proxy=1", "PROXY=2"});
   block.AddOrSet("PATH", "");
-  EXPECT_EQ(block.GetEnvironmentBlockText(), "Path=\r\nA=B=C\r\nproxy=2\r\nPROXY=2\r\nPATH=\r\n");
+  EXPECT_EQ(block.GetEnvironmentBlockText(), "Path=\r\nA=B=C\r\nproxy=1\r\nPROXY=2\r\nPATH=\r\n");
   block.RemoveVariable("a");
   EXPECT_EQ(block.GetEnvironmentBlock().size(), 4u);
 }

@@ -68,6 +68,14 @@ bool TShellText::IsEndWord(std::string_view line) const {
   return line == word.Text;
 }
 
+bool TShellText::IsInSum() const {
+  const auto frame = std::ranges::find_if(
+      FFrames.rbegin(), FFrames.rend(), [](const TFrame& each) { return each.Kind == TFrame::Arithmetic || each.Kind == TFrame::Command; });
+  if (frame->Kind == TFrame::Arithmetic) return true;
+  const std::vector<std::string_view> words = Words();
+  return !words.empty() && words.front() == "[[";
+}
+
 bool TShellText::BeginsWord() const {
   const size_t word = FFrames.back().Kind == TFrame::Double ? FFrames[FFrames.size() - 2].Word : FText.npos;
   return word != FText.npos && FTokens[word].Start + 1 == FText.size();
@@ -91,7 +99,8 @@ int TShellText::Depth() const {
 }
 
 void TShellText::Step(char c) {
-  if (std::exchange(FIsEscaped, false)) {
+  const bool wasEscaped = std::exchange(FIsEscaped, false);
+  if (wasEscaped) {
     TFrame& frame = FFrames.back();
     if (frame.Kind == TFrame::Command && c != '\n') BeginWord();
     if (frame.Kind == TFrame::Double && c == '"') frame.InnerQuote = frame.InnerQuote == '"' ? 0 : '"';
@@ -100,7 +109,7 @@ void TShellText::Step(char c) {
   } else {
     StepInText(c);
   }
-  FAfterDollar = c == '$' && !FAfterDollar && !FIsEscaped;
+  FAfterDollar = c == '$' && !FAfterDollar && !wasEscaped;
 }
 
 void TShellText::StepInCommand(char c) {
@@ -152,11 +161,20 @@ void TShellText::StepInText(char c) {
   } else if (!isRaw && Opens(c)) {
   } else if (c == '"' && (frame.Kind == TFrame::Braces || frame.Kind == TFrame::Arithmetic)) {
     Open(TFrame::Double, '"');
-  } else if (c == '\'' && frame.Kind == TFrame::Braces && Place() == Bare) {
+  } else if (c == '\'' && frame.Kind == TFrame::Braces && (Place() == Bare || IsInPattern())) {
     Open(TFrame::Single, '\'');
   } else if ((c == '\'' || c == '"') && frame.Kind != TFrame::HereText) {
     frame.InnerQuote = frame.InnerQuote == c ? 0 : frame.InnerQuote ? frame.InnerQuote : c;
   }
+}
+
+// Whether the braces cut or replace, as ${NAME%'"'*}. There quotes are quotes, also between double ones.
+bool TShellText::IsInPattern() const {
+  const std::string_view inner = std::string_view(FText).substr(FFrames.back().Start);
+  size_t end = inner.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_");
+  if (end == 0) end = inner.find_first_not_of("@*!?$-");
+  if (end < inner.size() && inner[end] == '[') end = inner.find(']', end) + 1;
+  return end > 0 && end < inner.size() && std::string_view("#%/^,").find(inner[end]) != std::string_view::npos;
 }
 
 bool TShellText::Opens(char c) {

@@ -29,6 +29,8 @@ class TShellText {
     return FFrames.back().InnerQuote;
   }                                             // quotes that stand open within the present ones, for the program that gets the text
   bool IsEndWord(std::string_view line) const;  // whether such a line ends the present here-document
+  bool IsInProgramsName() const { return FFrames.back().IsCommandNext; }  // or before it
+  bool IsInSum() const;                         // in $((...)), or where [[ may calculate: bash runs an index that stands in a text there
   bool BeginsWord() const;                      // whether nothing but an opening quote stands before the next piece
   std::vector<std::string_view> Words() const;  // of the command that stands open here, its program first
   const std::string& Text() const { return FText; }
@@ -56,6 +58,7 @@ class TShellText {
   void StepInCommand(char c);
   void StepInText(char c);
   bool Opens(char c);
+  bool IsInPattern() const;
   void Open(TFrame::TKind kind, char close) { FFrames.push_back({kind, close, FAt + 1}); }
   void BeginWord();
   void EndWord();

@@ -42,6 +42,8 @@ TEST(ShellText, KnowsWhereTheNextPieceWillStand) {
       {"x=$(case $y in a) ls;; (b) ls;; esac; '", T::InSingle},
       {"x=$(case $y in a) ls;; esac) '", T::InSingle},
       {"x=\"$(echo case)'", T::InDouble},
+      {"echo \"\\$(it's \" '", T::InSingle},
+      {"echo \"${A%'\"'*} ${A[1]//'\"'/}\" '", T::InSingle},
   };
   for (const auto& [text, place] : cases) EXPECT_EQ(T(text).Place(), place) << text;
 }
@@ -72,6 +74,7 @@ TEST(ShellText, AReferenceGivesTheValueAsItIs) {
       {"printf '<%s>' \"x @\" '@ y'", "<x " + value + "><" + value + " y>"},
       {"printf '<%s>' \"$(printf %s \"@\")\"", "<" + value + ">"},
       {"printf '<%s>' \"`printf %s \"@\"`\"", "<" + value + ">"},
+      {"printf '<%s>' \"\\$@\"", "<$" + value + ">"},
       {"printf '<%s>' \"in\\@\" in\\@ \"$@\"", "<in\\" + value + "><in" + value + "><$" + value + ">"},
       {"cat <<E | tr -d '\\n'\n\"@\"\nE", "\"" + value + "\""},
       {"cat <<E | tr -d '\\n'\n$(printf %s \"@\")\nE", value},

@@ -21,19 +21,6 @@ auto FindByName(T& items, const std::string& name) {
 // Parallel branches keep values, too. Never held while a variable is read or set: that may run a script.
 std::recursive_mutex keptLock;
 
-// The project may have had the other cipher when it was kept.
-std::string Decrypted(TCryptoAlgorithm algorithm, const std::string& text) {
-  const auto other = algorithm == TCryptoAlgorithm::AES256 ? TCryptoAlgorithm::Blowfish : TCryptoAlgorithm::AES256;
-  for (const TCryptoAlgorithm cipher : {algorithm, other}) {
-    try {
-      const std::string password = TCryptoUtils::DecryptString(cipher, text);
-      if (IsPlainText(password)) return password;
-    } catch (const ECryptoError&) {
-    }
-  }
-  throw ECryptoError("The password can't be decrypted");
-}
-
 constexpr auto kCipher = TCryptoAlgorithm::AES256;  // of texts that hold a secret, whatever the project's own form is
 
 bool HoldsCData(const TXmlNode& node) { return node.FirstChild().Kind() == TXmlKind::CData; }
@@ -216,7 +203,7 @@ void TMwProjectInfo::ReadInto(TCryptoAlgorithm algorithm, IVariableNameSpace& va
     const bool isEncrypted = variable->GetIsPassword() && kept.Secrets.empty();
     // A number is one in the next run, too.
     if (variable->GetVariableType() == TVariableType::btVariant) variable->SetAsVariant(CreateDefaultValue(text), origin, text);
-    else variable->SetAsString(isEncrypted ? Decrypted(algorithm, text) : text, origin);
+    else variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptByEither(algorithm, text) : text, origin);
     FUnread.erase(variable->GetName());
   } catch (const Exception&) {  // its type has changed since, or somebody has changed the file
     FUnread.insert(variable->GetName());

@@ -22,6 +22,7 @@ const char* NameOf(const TEncoding& encoding) { return encoding == TEncoding::UT
 struct TDSLProjectWriter : IProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
     std::string text = TDSLWriter::WriteText(project);
+    if (form.EndsLine) text += "\r\n";
     if (!form.HasCR) std::erase(text, '\r');
     SaveFile(TPathUtils::Native(fileName), std::string(form.HasMark ? form.Encoding.Preamble() : "") + form.Encoding.Encode(text));
   }
@@ -78,6 +79,9 @@ std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName) {
   form.HasMark = head.starts_with(form.Encoding.Preamble());
   const size_t end = head.find('\n');
   form.HasCR = end != head.npos && end > 0 && head[end - 1] == '\r';
+  file.clear();
+  file.seekg(form.Encoding == TEncoding::UTF16 ? -2 : -1, std::ios::end);
+  form.EndsLine = file.get() == '\n';
   return form;
 }
 

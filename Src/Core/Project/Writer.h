@@ -7,8 +7,9 @@ namespace Brantex {
 // How the text of a project file is kept.
 struct TProjectFileForm {
   TEncoding Encoding = TEncoding::UTF16;
-  bool HasMark = true;  // a byte-order mark
-  bool HasCR = true;    // before each line feed
+  bool HasMark = true;    // a byte-order mark
+  bool HasCR = true;      // before each line feed
+  bool EndsLine = false;  // the last line, too
 };
 std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName);  // none when it is missing, empty or no text
 

@@ -234,6 +234,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
   if (!type) TReadingProblems::AddUnknownType(std::string(serializeName));
   TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
+  TReadingForEditor::NoteRead(*child);
   if (type) child->SetRootObject(root);
   bool result = MatchObject(*child, root, serializeName);
   if (type && result) AddChild(parent, std::move(child));  // a block of an unknown type is read past

@@ -27,7 +27,8 @@ bool HoldsValueOfNew(const TSerializableObject& object, const TProperty& propert
   static auto* made = new std::map<const TClass*, TSerializable>;
   TSerializable& other = (*made)[&object.ClassType()];
   if (!other) other = CreateSerializable(object.ClassType(), nullptr);
-  return GetPropAsString(*other, property) == value;
+  const bool isToday = property.Type.Kind == TValueKind::DateTime && property.Get(*other).ToDouble() != 0;  // another day tomorrow
+  return !isToday && GetPropAsString(*other, property) == value;
 }
 
 // The texts that a new object has already: one that was emptied must be written.
@@ -119,9 +120,13 @@ const TProperty* FindWritableProperty(const TSerializableObject& object, std::st
 TReadingForEditor::TReadingForEditor() { reading = this; }
 TReadingForEditor::~TReadingForEditor() { reading = nullptr; }
 
+void TReadingForEditor::NoteRead(TSerializableObject& object) {
+  if (reading && !object.Held) object.Held = std::make_unique<std::set<const TProperty*>>();
+}
+
 void TReadingForEditor::NoteHeld(TSerializableObject& object, const TProperty& property) {
   if (!reading) return;
-  if (!object.Held) object.Held = std::make_unique<std::set<const TProperty*>>();
+  NoteRead(object);
   object.Held->insert(&property);
 }
 

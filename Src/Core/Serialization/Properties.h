@@ -45,6 +45,7 @@ class TReadingForEditor {
   std::vector<std::string> Lost;
 
   // Called by the readers; nothing happens outside an editor.
+  static void NoteRead(TSerializableObject& object);
   static void NoteHeld(TSerializableObject& object, const TProperty& property);
   static void NoteUnknown(const TSerializableObject& object, std::string_view property);
   static void NoteUnreadable(const std::string& property);  // a secret that can't be decrypted

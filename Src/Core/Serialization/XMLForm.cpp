@@ -84,6 +84,7 @@ class TElementReader {
     CheckNesting(++FDepth);
     TFinally leave([this] { --FDepth; });
     TObjectStateScope state(object, TObjectState::osReading);
+    TReadingForEditor::NoteRead(object);
     TReadingProblems::NoteObject(object, element.Line());
     if (!element.FirstChild()) return;
     for (const TXmlNode& node : element.Children()) {

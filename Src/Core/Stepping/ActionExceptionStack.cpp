@@ -55,6 +55,11 @@ const PAction& TMwExceptionFrame::GetCurrentPart() const {
                                                              : FTryAction;
 }
 
+bool TMwExceptionFrame::IsFailing() const {
+  auto end = Supports<IMwEndAction>(FEndAction);
+  return FExceptionOccurred || FCurrentBlock == TMwExceptionBlockType::ebCatch || (end && !end->GetRunResult());
+}
+
 PAction TMwExceptionFrame::NextPart() const {
   switch (FCurrentBlock) {
     case TMwExceptionBlockType::ebTry:

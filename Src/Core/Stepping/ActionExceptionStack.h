@@ -17,8 +17,9 @@ class TMwExceptionFrame {
   TMwExceptionBlockType GetCurrentBlock() const { return FCurrentBlock; }
   const PAction& GetCurrentPart() const;                         // the Try, Catch or Finally whose children run
   bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
-  bool GetExitOccurred() const { return FExitOccurred; }         // an Exit Action List leaves through the block
-  const PAction& GetLeftLoop() const { return FLeftLoop; }       // an Exit Loop leaves this loop through the block
+  bool IsFailing() const;                                 // a failure or a stop passes through the block, or its Catch has yet to end well
+  bool GetExitOccurred() const { return FExitOccurred; }  // an Exit Action List leaves through the block
+  const PAction& GetLeftLoop() const { return FLeftLoop; }  // an Exit Loop leaves this loop through the block
 
   void StartBlock(const PAction& action);  // the run enters the Try, its Catch or its Finally
   // The part where the run goes on after a failure, a stop or an exit inside the block; null leaves the block at once.

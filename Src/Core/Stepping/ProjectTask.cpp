@@ -12,6 +12,8 @@
 namespace Brantex {
 namespace {
 
+constexpr int kLongestWaitForLog = 10000;
+
 void Tell(const IMessage& message) { ProjectRunnerMessageService().SendProjectMessage(message); }
 
 }  // namespace
@@ -78,7 +80,7 @@ TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppin
     own->Warnings = Warnings;
     for (const std::string& warning : FProject->GetInfo().GetWarnings()) own->Warnings.push_back(warning);
   }
-  SendStartMessage();
+  SendStartMessage(stepper->GetStopToken());
   try {
     if (FSelectedActions.empty()) RunTargets(stepper, mode, FProject, FTargetsToRun, outcome);
     else RunSelection(stepper, mode, outcome);
@@ -129,7 +131,8 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
                                              .Stepper = stepper,
                                              .RunningList = running,
                                              .DependencyChain = chain,
-                                             .EnableBreakPoints = EnableBreakPoints});
+                                             .EnableBreakPoints = EnableBreakPoints,
+                                             .IsRunFailing = !outcome.Succeeded()});
     TRunOutcome one = stepper->ProcessCommands(runner, mode, FRunFromAction);
     if (one.Succeeded() && !FRunFromAction && !IsNeededWithValues(*project->GetActionLists(), list->GetTargetID()))
       chain->MarkAsRun(list->GetTargetID());  // so that the next ones that need it don't run it again
@@ -193,12 +196,13 @@ void TProjectTask::RunSelection(const std::shared_ptr<IStepper>& stepper, TStepp
   for (const PAction& action : FSelectedActions) action->LoadDynamicProperties();  // what the copies have kept
 }
 
-void TProjectTask::SendStartMessage() {
+void TProjectTask::SendStartMessage(const std::stop_token& stop) {
   const std::string file = FProject->GetFileName();
   if (auto channel = FApplication->GetActionMessageChannel()) {
     channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = TOSInfo::GetUserName(), .IsAutoStart = IsAutoBuild});
     channel->Send(
         TCoreBuildSetLogTitleMessage{.LogTitle = file.empty() ? "Unsaved Project" : std::filesystem::path(file).filename().string()});
+    channel->Flush(stop, kLongestWaitForLog);  // a run that is killed in its first action is in the history
   }
   Tell(TMessageWrapper(TProjectStartedMessage{FProject, FStartMode}));
 }

@@ -33,7 +33,7 @@ class TProjectTask {
   void RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, const PProject& project, const std::vector<PTarget>& lists,
                   TRunOutcome& outcome);
   void RunSelection(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, TRunOutcome& outcome);
-  void SendStartMessage();
+  void SendStartMessage(const std::stop_token& stop);
   void SendEndMessage(const TRunOutcome& outcome);
 
   PApplicationInstance FApplication;

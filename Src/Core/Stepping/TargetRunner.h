@@ -53,7 +53,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   PTarget GetCurrentActionList() override { return FTarget; }
   bool GetBuildStoppedResult() override { return FOutcome.BuildStoppedResult; }
   bool GetBuildStopped() override { return FOutcome.BuildStopped; }
-  bool GetExceptionOccurred() override { return FExceptionOccurred; }
+  bool GetExceptionOccurred() override;
   int GetCallDepth() override { return FCall.CallDepth; }
   void SetCallDepth(int depth) override { FCall.CallDepth = depth; }
   std::stop_token GetStopToken() override { return FStop.get_token(); }

@@ -106,6 +106,8 @@ void TTargetRunner::StepAction_End(TStep& step) {
   }
 }
 
+bool TTargetRunner::GetExceptionOccurred() { return FCall.IsRunFailing || std::ranges::any_of(FFrames, &TMwExceptionFrame::IsFailing); }
+
 // ---- Leaving Try blocks ----------------------------------------------------------------------------------------------------------------
 
 // Asks the frames from the innermost out where the run goes on; those that have nothing more to run are done with.

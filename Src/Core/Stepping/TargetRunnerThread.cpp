@@ -24,7 +24,8 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
                                                                       .DependencyChain = context.GetDependencyChain(),
                                                                       .CallDepth = context.GetCallDepth(),
                                                                       .IsAsync = true,
-                                                                      .EnableBreakPoints = false})),
+                                                                      .EnableBreakPoints = false,
+                                                                      .IsRunFailing = context.GetExceptionOccurred()})),
         FOnTerminate(std::move(onTerminate)),
         FSecondStop(FStepper->GetSecondStop(), [this] { FStepper->HandleCommand(TSteppingCommand::Stop); }),
         FThread([this] { Execute(); }) {}
@@ -48,7 +49,7 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
     SetThreadName("Branch");
     const TObjectPlace place(TObjectPlace::TKind::Branch, NewGUIDString(), FGroupPlace);
     [[maybe_unused]] const int alone = unshare(CLONE_FS);  // one branch may change its current folder, others work in theirs
-    try {  // also around the wait: the system may have no more descriptors for it
+    try {                                                  // also around the wait: the system may have no more descriptors for it
       if (FStart.Wait(FStop.get_token())) FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
     } catch (const std::exception& e) {
       FOutcome = {.RunResult = false, .Errors = e.what()};

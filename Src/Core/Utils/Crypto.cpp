@@ -1,6 +1,7 @@
 #include "Core/Utils/Crypto.h"
 
 #include "Core/Utils/Cryptography/Module.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Environment.h"
 #include "Platform/Module.h"
 
@@ -45,6 +46,18 @@ std::string DecryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& 
   if (value.empty()) return value;
   if (key.empty()) throw Exception("Empty password provided to DecryptStringWithKey ");
   return Cryptography().Decrypt(algorithm, value, key);
+}
+
+std::string DecryptByEither(TCryptoAlgorithm first, const std::string& value, const std::string& key) {
+  const auto other = first == TCryptoAlgorithm::AES256 ? TCryptoAlgorithm::Blowfish : TCryptoAlgorithm::AES256;
+  for (const TCryptoAlgorithm algorithm : {first, other}) {
+    try {
+      const std::string text = key.empty() ? DecryptString(algorithm, value) : DecryptStringWithKey(algorithm, value, key);
+      if (IsPlainText(text)) return text;
+    } catch (const ECryptoError&) {
+    }
+  }
+  throw ECryptoError("The text cannot be decrypted with this key");
 }
 
 std::string EncryptBytes(const std::string& bytes, const std::string& key) { return Cryptography().EncryptBytes(bytes, key); }

@@ -17,6 +17,9 @@ std::string DecryptString(TCryptoAlgorithm algorithm, const std::string& value);
 // With a key of the caller's; an empty key for a value that is not empty raises.
 std::string EncryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key);
 std::string DecryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key);
+// A project may have had the other algorithm when it wrote the text: the one that makes a readable text counts. An empty key stands for the
+// algorithm's own. Raises ECryptoError when there is none.
+std::string DecryptByEither(TCryptoAlgorithm first, const std::string& value, const std::string& key = {});
 // Whole files of custom-action packages.
 std::string EncryptBytes(const std::string& bytes, const std::string& key);
 std::string DecryptBytes(const std::string& bytes, const std::string& key);

@@ -2,6 +2,7 @@
 
 #include "Platform/Exception.h"
 #include "Platform/Format.h"
+#include "Platform/Text.h"
 
 namespace Brantex::TDateTimeUtils {
 namespace {
@@ -116,6 +117,22 @@ std::optional<TDateTime> TryStrToDateExact(std::string_view s, std::string_view 
     if (!reader.Read(token)) return {};
   }
   return reader.Finish();
+}
+
+std::optional<TDateTime> TryReadWithZone(std::string_view text) {
+  text = Text::Trim(text);
+  const size_t time = text.find(':');
+  const size_t zone = time == text.npos ? text.npos : text.find_first_of("Zz+-", time);
+  if (zone == text.npos) return {};
+  const auto local = TryStrToDateTime(text.substr(0, zone));
+  int hours = 0, minutes = 0;
+  const std::string offset(text.substr(zone + 1));
+  const bool isUtc = Text::Same(text.substr(zone), "Z");
+  if (!local || (!isUtc && std::sscanf(offset.c_str(), offset.find(':') == offset.npos ? "%2d%2d" : "%2d:%2d", &hours, &minutes) < 1))
+    return {};
+  const double east = (text[zone] == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
+  constexpr double kEpoch = 25569, kSeconds = 86400;
+  return FromUnixTime(std::round((local->Value - kEpoch) * kSeconds * 1000) / 1000 - east);
 }
 
 }  // namespace Brantex::TDateTimeUtils

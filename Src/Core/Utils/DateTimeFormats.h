@@ -15,4 +15,7 @@ std::string DateToISO8601(TDateTime date, bool inputIsUTC);
 // read. A short year lies at most `pivotYear` years ahead, or not after that year when it is above 99.
 std::optional<TDateTime> TryStrToDateExact(std::string_view s, std::string_view format, int pivotYear);
 
+// Programs and servers write the time zone behind the time: 2026-02-03T10:00:00Z, or +05:00. None when the text has none.
+std::optional<TDateTime> TryReadWithZone(std::string_view text);
+
 }  // namespace Brantex::TDateTimeUtils

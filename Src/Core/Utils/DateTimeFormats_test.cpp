@@ -22,6 +22,22 @@ TEST(DateTimeUtils, WritesIso8601WithTheLocalOffset) {
   }
 }
 
+TEST(DateTimeUtils, ReadsTimeZones) {
+  const TTimeZone zone("XXX-2");
+  const std::pair<const char*, const char*> cases[] = {
+      {"2026-02-03T10:00:00Z", "2026-02-03 12:00:00"},
+      {"2026-02-03T10:00:00+05:00", "2026-02-03 07:00:00"},
+      {"2026-02-03 10:00:00.5-0330", "2026-02-03 15:30:00"},
+      {"2026-02-03 10:00:00", ""},
+      {"2026-02-03", ""},
+      {"10:00+x", ""},
+  };
+  for (auto& [text, expected] : cases) {
+    const auto date = TDateTimeUtils::TryReadWithZone(text);
+    EXPECT_EQ(date ? DateTimeToStr(*date) : "", expected) << text;
+  }
+}
+
 TEST(DateTimeUtils, TimeGoesOnWhileTheClockIsChanged) {
   TTimeZone zone("AAA0BBB,M3.5.0/2,M10.5.0/2");
   struct {

@@ -104,6 +104,16 @@ std::vector<std::string> TIniText::Names(std::string_view section) const {
   return names;
 }
 
+std::vector<std::string> TIniText::Comments(std::string_view section) const {
+  std::vector<std::string> comments;
+  const int start = SectionStart(section);
+  for (int i = start + 1, end = start < 0 ? 0 : SectionEnd(start); i < end; ++i) {
+    const std::string_view line = Text::Trim(FLines[i]);
+    if (line.starts_with(';')) comments.emplace_back(Text::Trim(line.substr(1)));
+  }
+  return comments;
+}
+
 TIniText::TLines TIniText::LinesOf(int start) const {
   TLines lines;
   for (int i = start + 1, end = SectionEnd(start); i < end; ++i) {

@@ -29,6 +29,7 @@ class TIniText {
   std::vector<std::string> Names(std::string_view section) const;
   std::optional<std::string> Find(std::string_view section, std::string_view name) const;  // without blanks at both ends
   bool HasSection(std::string_view section) const { return SectionStart(section) >= 0; }
+  std::vector<std::string> Comments(std::string_view section) const;  // without their semicolon
 
   // Raises for a name or value that would not be read back: one with a line break, or a name with "=".
   using TValues = std::vector<std::pair<std::string, std::string>>;
@@ -62,6 +63,7 @@ class TBrantexIniFile {
   TSection ReadValues(std::string_view section) const;  // as ReadString gives them; quicker for many
   std::vector<std::string> ReadSection(std::string_view section) const { return FText.Names(section); }
   std::vector<std::string> ReadSectionValues(std::string_view section) const;  // "name=value"
+  std::vector<std::string> ReadComments(std::string_view section) const { return FText.Comments(section); }
   std::vector<std::string> ReadSections() const { return FText.Sections(); }
   bool SectionExists(std::string_view section) const { return FText.HasSection(section); }
   bool ValueExists(std::string_view section, std::string_view ident) const { return FText.Find(section, ident).has_value(); }

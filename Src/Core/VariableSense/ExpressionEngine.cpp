@@ -45,8 +45,10 @@ TExpandedText TExpressionEngine::Expand(const std::string& text, bool raiseExcep
     TVariableSenseParser parser(*this, text);
     expanded = parser.Expand();
     errors = parser.Errors();
-    if (const TOrigin within = OriginWithin(text); within > TOrigin::Text)
+    if (const TOrigin within = OriginWithin(text); within > TOrigin::Text) {
+      KeepOriginWithin(expanded.Text, within);
       expanded = TExpandedText::Value(std::move(expanded.Text), std::max(within, expanded.GetOrigin()));
+    }
   } catch (const ETextTooLong&) {
     throw;
   } catch (const std::exception& e) {

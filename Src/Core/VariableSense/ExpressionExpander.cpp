@@ -67,6 +67,12 @@ TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVa
   return ExpandPieces(project, nameSpace, std::move(text), guard, raiseExceptions, {});
 }
 
+TExpandedText SafeExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                               bool raiseExceptions) {
+  TVariableAntiRecursion guard;
+  return ExpandPieces(project, nameSpace, std::move(text), guard, raiseExceptions, {.MaskPasswords = true});
+}
+
 TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
                                 const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return ExpandPieces(project, nameSpace, text, antiRecursion, raiseExceptions, {.UseDefaults = useDefaults});

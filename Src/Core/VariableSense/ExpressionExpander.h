@@ -31,6 +31,8 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
 // As ExpandExpression, with the origin of each piece.
 TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                            bool raiseExceptions);
+TExpandedText SafeExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                               bool raiseExceptions);
 // For the variables of a project's namespaces.
 TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
                                 const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);

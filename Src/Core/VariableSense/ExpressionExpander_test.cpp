@@ -3,6 +3,7 @@
 #include "Core/Project/TestProject.h"
 #include "Core/ProjectObjects/TestObjects.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/OriginWithin.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/Environment.h"
 
@@ -325,6 +326,29 @@ TEST_F(TExpressionTest, WhatAnExpressionHasFromOutsideCountsSoWhenItIsRead) {
   variable->Append("", "$(rm x)", TOrigin::Outside);
   EXPECT_EQ(expand("%V%").Text, "<secret>$(rm x)");
   EXPECT_EQ(expand("%V%").GetOrigin(), TOrigin::Outside);
+}
+
+// Else a command that a variable holds would be one word, and a path from another system one file's name.
+TEST_F(TExpressionTest, AroundAFilesNameStandsAPathOrACommand) {
+  Add("FILE", btVariant, "")->SetAsString("a b*.txt", TOrigin::FileName);
+  Add("OUT", btVariant, "/my files");
+  PVariable variable = Add("V", btVariant, "");
+  const std::tuple<const char*, TOrigin, TOrigin> cases[] = {
+      {"%FILE%", TOrigin::FileName, TOrigin::Text},
+      {"%OUT%/%FILE%.bak", TOrigin::FileName, TOrigin::Text},
+      {"%OUT%\\%FILE%", TOrigin::FileName, TOrigin::FileName},
+      {"wc -c \"%FILE%\"", TOrigin::Outside, TOrigin::Text},
+      {"\"%FILE%\"", TOrigin::Outside, TOrigin::Text},
+  };
+  for (auto& [text, origin, within] : cases) {
+    TExpandedText value = TExpressionExpander::ExpandPieces(Project, Local, text, true);
+    EXPECT_EQ(value.Settle(), origin) << text;
+    EXPECT_EQ(OriginWithin(value.Text), within) << text;
+  }
+  variable->SetAsString("wc \"");
+  variable->Append("", "a b", TOrigin::FileName);
+  variable->Append("", "\"");
+  EXPECT_EQ(variable->GetOrigin(), TOrigin::Outside);
 }
 
 TEST_F(TExpressionTest, TextsThatAreJoinedKeepTheirMeaning) {

@@ -32,6 +32,20 @@ TOrigin OriginOfPart(std::string_view text, TOrigin origin) {
   return origin == TOrigin::Expression ? OriginWithin(text) : IsWord(text) ? TOrigin::Text : origin;
 }
 
+// What the project writes around a file's name makes a command or a sentence of it, which is no name any more.
+bool IsProse(std::string_view text) { return text.find_first_of(" \t\r\n\"'") != text.npos; }
+
+// Of a path that is written with "\" before a file's name, it is remembered that these are separators.
+TOrigin OriginOfJoined(const TExpandedText& text) {
+  const TOrigin origin = text.GetOrigin();
+  const auto hasSeparators = [&](const TExpandedText::TPiece& piece) {
+    const std::string_view part = text.TextOf(piece);
+    return part.find('\\') != part.npos && (piece.Origin != TOrigin::FileName || OriginWithin(part) == TOrigin::FileName);
+  };
+  if (origin == TOrigin::FileName && std::ranges::any_of(text.Pieces, hasSeparators)) KeepOriginWithin(text.Text, origin);
+  return origin;
+}
+
 using TCounts = std::function<bool(std::string_view)>;
 
 // Doubles the signs that belong to no reference, so that none begins one with what will stand behind it. Whether there is a reference.
@@ -76,13 +90,22 @@ bool KeepReferences(std::string& text, const std::function<bool(std::string_view
   return hasAny;
 }
 
+TOrigin OriginOfBoth(std::string_view text, TOrigin origin, std::string_view more, TOrigin originOfMore) {
+  constexpr size_t kPath = 4096;  // a loop may append to a long text very often
+  const TOrigin both = std::max(origin, originOfMore);
+  const auto isProse = [](std::string_view part, TOrigin its) {
+    return its != TOrigin::FileName && (part.size() > kPath || IsProse(part));
+  };
+  return both == TOrigin::FileName && (isProse(text, origin) || isProse(more, originOfMore)) ? TOrigin::Outside : both;
+}
+
 void JoinTexts(std::string& text, TOrigin& origin, std::string_view more, TOrigin originOfMore) {
   using enum TOrigin;
   if (origin == Expression && !HasReference(text)) origin = Text;
   if (originOfMore == Expression && !HasReference(more)) originOfMore = Text;
   if (origin != Expression && originOfMore != Expression) {
+    origin = OriginOfBoth(text, origin, more, originOfMore);
     text += more;
-    origin = std::max(origin, originOfMore);
     return;
   }
   const TOrigin within = std::max(OriginOfPart(text, origin), OriginOfPart(more, originOfMore));
@@ -108,14 +131,16 @@ TOrigin TExpandedText::GetOrigin() const {
   for (const TPiece& piece : Pieces) {
     if (piece.End > piece.Start) origin = std::max(origin, piece.Origin);
   }
-  return origin;
+  const auto isProse = [this](const TPiece& piece) { return !piece.IsValue && IsProse(TextOf(piece)); };
+  return origin == TOrigin::FileName && std::ranges::any_of(Pieces, isProse) ? TOrigin::Outside : origin;
 }
 
 TOrigin TExpandedText::Settle() {
   const auto isOpen = [this](const TPiece& piece) { return piece.Origin == TOrigin::Expression && HasSign(TextOf(piece)); };
-  if (std::ranges::none_of(Pieces, isOpen)) return GetOrigin();
+  if (std::ranges::none_of(Pieces, isOpen)) return OriginOfJoined(*this);
   TOrigin within = TOrigin::Text;
   for (const TPiece& piece : Pieces) within = std::max(within, OriginOfPart(TextOf(piece), piece.Origin));
+  within = std::min(within, std::max(GetOrigin(), TOrigin::Outside));
   if (std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin == TOrigin::Expression; })) {
     if (!HasReference(Text)) return TOrigin::Text;
     KeepOriginWithin(Text, within);
@@ -134,7 +159,7 @@ TOrigin TExpandedText::Settle() {
     AddText(settled, text);
   }
   hasAny |= AddReferences(settled, open);
-  if (!hasAny) return GetOrigin();
+  if (!hasAny) return OriginOfJoined(*this);
   *this = Own(std::move(settled));
   KeepOriginWithin(Text, within);
   return TOrigin::Expression;

@@ -81,7 +81,7 @@ bool IsForProjects(TObject& object, const TProperty& property) {
   if (!property.IsHidden || property.IsEncrypted) return true;
   const TClass* parent = object.ClassType().Parent;
   const TProperty* inherited = parent ? parent->FindProperty(property.Name) : nullptr;
-  return !property.Help.empty() && property.Stored(object) && (!inherited || inherited->IsHidden);
+  return !property.Help.empty() && (!inherited || inherited->IsHidden);
 }
 
 bool IsWritten(TObject& object, const TProperty& property) {

@@ -221,7 +221,8 @@ bool Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
 void CheckExports(const TArguments& arguments) {
   const std::filesystem::path project = arguments.ProjectFile;
   for (const auto& [format, log] : arguments.Logs) {
-    for (const auto& file : {project, std::filesystem::path(project).replace_extension(".log5")}) {
+    for (const char* extension : {"", ".cvpInf", ".log5"}) {
+      const auto file = *extension ? std::filesystem::path(project).replace_extension(extension) : project;
       std::error_code none;
       if (std::filesystem::equivalent(TPathUtils::Native(log), file, none))
         throw EExit(rcInvalidArgs, "The exported log would take the place of " + file.string());
@@ -369,6 +370,7 @@ int Run(const TArguments& arguments) {
 
   instance->GetActionMessageChannel()->SetOnError(ShowError);
   TPrinter printer(arguments.Quiet, colours);
+  printer.AlreadySaid = OptionsService().OptionsList()->GetFaults();
   auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
   dispatcher->SetTarget(&printer);
   dispatcher->SetChannel(instance->GetActionMessageChannel());

@@ -10,24 +10,7 @@
 namespace Brantex {
 namespace {
 
-constexpr size_t kMostHeld = 1000, kLongestOut = 16384, kOutputShown = 20;
-
-// Not as part of another word or of an option such as -Werror.
-bool HasWord(const std::string& line, std::string_view word) {
-  const auto isLetter = [&](size_t at) {
-    return at < line.size() && (std::isalnum(uint8_t(line[at])) || line[at] == '_' || line[at] == '-');
-  };
-  for (size_t at = Text::Find(line, word); at != line.npos; at = Text::Find(line, word, at + 1)) {
-    const size_t start = line.find_last_of(" \t", at) + 1;
-    if (line[start] != '-' && (at == 0 || !isLetter(at - 1)) && !isLetter(at + word.size())) return true;
-  }
-  return false;
-}
-
-bool SaysWhatFailed(const std::string& line) {
-  const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
-  return !isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos);
-}
+constexpr size_t kMostHeld = 1000, kLongestOut = 16384;
 
 std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
 
@@ -85,6 +68,7 @@ void TPrinter::HandleMessage(const IMessage& message) {
     ShowProgress(*progress);
   } else if (auto target = message.As<TCoreTargetStatusMessage>()) {
     if (target->Status == TStatusTag::Error) FFailure.Reason = InOneLine(target->MessageText);
+    if (std::ranges::find(AlreadySaid, target->MessageText) != AlreadySaid.end()) return;
     if (!FQuiet || target->Status == TStatusTag::Error) Line(DepthOf(target->ActionListInstanceID()), target->MessageText, target->Status);
   } else if (auto build = message.As<TCoreBuildEndMessage>()) {
     const auto failed = FFailures.find(InstanceID(build->ErrorActionID, build->ErrorActionInstance));
@@ -166,9 +150,7 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
-  auto [lines, cause] = std::exchange(place.Said, {});
-  if (!cause.empty()) lines.push_front(cause);
-  const std::vector<std::string> output(lines.begin(), lines.end());
+  const std::vector<std::string> output = std::exchange(place.Said, {}).Lines();
   if (const std::string line = MostTelling(output); !line.empty() && InOneLine(line) != place.LastError)
     place.LastError = InOneLine(line) + (place.LastError.empty() ? "" : " (" + place.LastError + ")");
   if (FQuiet && !(held.empty() && output.empty())) Line(0, PathOf(id), TStatusTag::Information, "", true);
@@ -211,13 +193,7 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
     else if (!line.empty()) place->second.LastError = line;
   }
   if (place != FPlaces.end() && place->second.IsProgram && !m.ActionIgnoreErrors) {
-    auto& [output, cause] = place->second.Said;
-    for (std::string& line : Text::SplitLines(m.MessageText)) {
-      output.push_back(std::move(line));
-      if (output.size() <= kOutputShown) continue;
-      if (cause.empty() && SaysWhatFailed(output.front())) cause = output.front();
-      output.pop_front();
-    }
+    place->second.Said.Add(m.MessageText);
     if (FQuiet) return;
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;

@@ -7,6 +7,7 @@
 
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Process/LastOutput.h"
 
 namespace Brantex {
 
@@ -29,6 +30,7 @@ class TPrinter : public IMessageTarget {
     std::string Path, Reason;
   };
   const TFailure& GetFailure() const { return FFailure; }
+  std::vector<std::string> AlreadySaid;  // warnings that stand on the screen since the start
 
  private:
   struct TPlace {
@@ -43,10 +45,7 @@ class TPrinter : public IMessageTarget {
     bool IsStop = false;                                  // it ends the run and has no reason of its own
     std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
     bool IsProgram = false;                               // what it logs now comes from a program
-    struct {
-      std::deque<std::string> LastLines;
-      std::string Cause;  // the first line that says what failed, if it came before those
-    } Said;               // by the program
+    TLastOutput Said;                                     // by the program
   };
 
   void StartAction(const TCoreActionStartMessage& m);

@@ -95,7 +95,7 @@ void TDocument::Use(PApplicationInstance instance) {
 }
 
 void TDocument::Save(const std::string& fileName) {
-  const TProjectFileForm ofNewFile = FormOfProjectFile(FFileName).value_or(TProjectFileForm{TEncoding::UTF8, false, false});
+  const TProjectFileForm ofNewFile = FormOfProjectFile(FFileName).value_or(TProjectFileForm{TEncoding::UTF8, false, false, true});
   const std::string written = SaveProjectFile(Project(), fileName, ofNewFile);
   FFileTime = TimeOf(written);
   FUnreadable.clear();

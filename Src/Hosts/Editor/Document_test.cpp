@@ -37,7 +37,13 @@ TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
   const std::string file = Dir / "a.cvp5", written =
                                                "project\nbegin\n  target\n  begin\n    name = Default\n    rootaction\n    begin\n      "
                                                "tcopyfilesaction\n      begin\n        filespec = a.txt\n"
-                                               "        target = b\n      end\n    end\n  end\nend\n";
+                                               "        target = b\n      end\n"
+                                               // Their dates are those of their making until somebody chooses others.
+                                               "      tmwxcopyaction\n      begin\n        source = a\n      end\n"
+                                               "      tdatetimeaction\n      begin\n        mwvariable = X\n      end\n"
+                                               "      ttouchfilesaction\n      begin\n        filespec = a\n      end\n"
+                                               "      action.file.dependency\n      begin\n        filenames = a\n      end\n"
+                                               "    end\n  end\nend\n";
   WriteAll(file, written);
   auto document = TDocument::Open(file);
   Describe(*document, "First");
@@ -47,10 +53,17 @@ TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
   for (const std::string& line : Changes(written, first)) {
     EXPECT_TRUE(line.find("id = {") != line.npos || line.find(" = First") != line.npos) << line;
   }
+  EXPECT_TRUE(first.ends_with("end\n"));
   document = TDocument::Open(file);
   Describe(*document, "Second");
   document->Save(file);
-  EXPECT_EQ(Changes(first, ReadAll(file)), std::vector<std::string>{"        description = Second"});
+  const std::string second = ReadAll(file);
+  EXPECT_EQ(Changes(first, second), std::vector<std::string>{"        description = Second"});
+  SetText(*Action(*document, 1), "CopyFilesChnagedAfter", "True");
+  document->Save(file);
+  EXPECT_THAT(Changes(second, ReadAll(file)),
+              testing::ElementsAre(testing::HasSubstr("changedafterdate = "), testing::HasSubstr("copyfileschnagedafter = ")))
+      << "today's date, which the page shows";
 }
 
 TEST_F(Documents, KeepTextsThatARunReadsOtherwise) {

@@ -106,6 +106,7 @@ QComboBox* TFileSelectionsDialog::MakeViews() {
 }
 
 void TFileSelectionsDialog::Accept() {
+  if (!FForm.TakeRest()) return FView->Show();
   RegSetString(HKEY_CURRENT_USER, kLastPath, FFolders.filePath(FTree->currentIndex()).toStdString());
   accept();
 }

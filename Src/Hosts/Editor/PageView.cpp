@@ -222,6 +222,8 @@ QWidget* TPageView::MakeWidget(TControl& control) {
       edit->setCalendarPopup(true);
       edit->setDisplayFormat("yyyy-MM-dd");
       edit->setMinimumWidth(130);
+      edit->setMinimumDate(kDayZero);
+      edit->setSpecialValueText(" ");  // none is set
       connect(edit, &QDateEdit::dateChanged, this,
               [this, &control](QDate date) { Change(control, TDateTime{double(kDayZero.daysTo(date))}); });
       return edit;

@@ -76,6 +76,7 @@ bool TEditorRun::Pump() {
   Result = error.empty() && FRunner->GetRunResult();
   Interrupted = FRunner->GetOutcome().Interrupted;
   Errors = error.empty() ? FRunner->GetOutcome().Errors : error;
+  FailedAction = InstanceID(FRunner->GetOutcome().ErrorActionID, FRunner->GetOutcome().ErrorActionInstance);
   End();
   return true;
 }

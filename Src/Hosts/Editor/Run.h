@@ -21,6 +21,7 @@ class TEditorRun : IMessageTarget {
 
   bool Result = false, Interrupted = false;
   std::string Errors;
+  std::string FailedAction;  // the instance that failed the run
 
  private:
   void HandleMessage(const IMessage& message) override;  // on a thread of its own: no run waits for a window

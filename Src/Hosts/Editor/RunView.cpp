@@ -100,6 +100,12 @@ void TRunView::ShowEnd() {
                   time + (FRun.Result || errors.isEmpty() ? "" : ": " + errors));
   FProgress->hide();
   FStop->hide();
+  if (const auto cause = FTitles.find(FRun.FailedAction); cause != FTitles.end()) {  // not what a clean-up has said since
+    FFailure = cause->second.Item;
+    for (int i = 0; i < cause->second.Item->childCount(); ++i) {
+      if (cause->second.Item->child(i)->data(0, kTone).toInt() == kBad) FFailure = cause->second.Item->child(i);
+    }
+  }
   if (FRun.Result || !FFailure) return;
   FLines->setCurrentItem(FFailure);                                     // its owner goes to the action
   FLines->scrollToItem(FFailure, QAbstractItemView::PositionAtCenter);  // what led to it stands above

@@ -70,7 +70,7 @@ TEST_F(TDotNetActionsTest, AFolderMayLookLikeAnExpression) {
 
 TEST_F(TDotNetActionsTest, WithoutAFrameworkNoVersionIsChosen) {
   SetInstallRoot(Folder / "nothing");
-  EXPECT_EQ(Log("tgaclistaction"), "! The current SDK version (None) is less than the minimum version required (v1.0)\nfailed");
+  EXPECT_EQ(Log("tgaclistaction"), "! No .NET Framework is installed. On this system Mono is one.\nfailed");
   EXPECT_FALSE(FirstAction()->OverrideSDKDefault);
   EXPECT_EQ(Problems("tgaclistaction"),
             ".NET SDK=No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this "

@@ -10,9 +10,9 @@ bool TASPIISRegGeneric::GetCommandLine(TCommandLine& builder) {
 }
 
 void TASPIISRegGeneric::OnStdOutData(TMwProcess& process, const std::string& text) {
-  for (const char* complaint : {"Invalid arguments", "ASP.NET REGISTRATION OPTIONS"}) {
-    if (text.find(complaint) != text.npos) FIsOutputGood = false;
-  }
+  const bool isHelp = text.find("ASP.NET REGISTRATION OPTIONS") != text.npos;
+  if ((isHelp || text.find("Invalid arguments") != text.npos) && FIsOutputGood.exchange(false))
+    LogError(isHelp ? "The tool shows its help: it has no such option." : "The tool doesn't understand its options.");
   TToolOptionsAction::OnStdOutData(process, text);
 }
 

@@ -9,6 +9,7 @@ namespace Brantex {
 namespace {
 
 constexpr const char* kNone = "None";
+constexpr const char* kNoFramework = "No .NET Framework is installed. On this system Mono is one.";
 
 PDotNetFrameWork FindFramework(const std::string& version) {
   const TDotNetFrameWorkInfoService* frameworks = InstalledFrameworks();
@@ -93,7 +94,8 @@ std::string TMwDotNetAction::GetExecutable() {
 }
 
 bool TMwDotNetAction::BeforeGetCommandLine() {
-  DotNetFrameWorkInfoService();  // raises, and so fails the action, when nobody can say what is installed
+  // Raises, and so fails the action, when nobody can say what is installed.
+  if (DotNetFrameWorkInfoService().GetInstalledFrameWorkCount() == 0) return FailWith(*this, {kNoFramework});
   const std::string version = GetSDKVersion();
   if (!IsValidSDKVersion(version)) {
     return FailWith(

@@ -4,7 +4,10 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/Registry.h"
+#include "Core/Utils/TextFile.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Files.h"
 #include "Platform/Xml.h"
 
@@ -44,6 +47,46 @@ TXmlNode FindComReference(const TXmlNode& root, const std::string& name) {
   }
   return {};
 }
+
+// One element of a project's text. The rest of the file stays as somebody has written it.
+class TElementText {
+ public:
+  TElementText(std::string& text, const TXmlDocument& document, const TXmlNode& element) : FText(text), FName(element.Name()) {
+    const std::vector<TXmlNode> alike = document.Root().Select("//*[name()='" + FName + "']");
+    auto before = std::ranges::find(alike, element) - alike.begin();
+    const std::string tag = "<" + FName + R"((?=[\s/>])(?:"[^"]*"|'[^']*'|[^>"'])*>)",
+                      other = R"(<!--.*?-->|<!\[CDATA\[.*?\]\]>|<\?.*?\?>)";
+    for (const TMatch& match : TRegularExpression(other + "|" + tag, {RegExOption::SingleLine}).Matches(text)) {
+      if (text[match.ByteStart() + 1] != FName[0] || before-- > 0) continue;
+      FStart = match.ByteStart();
+      FEnd = match.ByteEnd();
+      return;
+    }
+    throw EXmlError("The element " + FName + " is not where it was");
+  }
+  void SetAttribute(const std::string& name, const std::string& value) {
+    const std::string written = "\"" + EscapeForXML(value, true) + "\"";
+    const TMatch old = TRegularExpression("\\s" + name + R"(\s*=\s*("[^"]*"|'[^']*'))").Match(FText.substr(FStart, FEnd - FStart));
+    if (old.Success()) return Replace(FStart + old.Groups()[1].ByteStart(), FStart + old.Groups()[1].ByteEnd(), written);
+    const size_t end = FEnd - (FText[FEnd - 2] == '/' ? 2 : 1);
+    Replace(end, end, " " + name + "=" + written);
+  }
+  bool SetChild(const std::string& name, const std::string& value) {
+    const size_t end = FText.find("</" + FName, FEnd);
+    const TMatch old = TRegularExpression("<" + name + R"(\s*>([^<]*)</)").Match(FText.substr(FEnd, end - FEnd));
+    if (old.Success()) Replace(FEnd + old.Groups()[1].ByteStart(), FEnd + old.Groups()[1].ByteEnd(), EscapeForXML(value, false));
+    return old.Success();
+  }
+
+ private:
+  void Replace(size_t start, size_t end, const std::string& text) {
+    FText.replace(start, end - start, text);
+    if (end <= FEnd) FEnd += text.size() - (end - start);
+  }
+  std::string& FText;
+  const std::string FName;
+  size_t FStart = 0, FEnd = 0;  // of its first tag
+};
 
 }  // namespace
 
@@ -104,27 +147,28 @@ bool TMwDotNetComReferenceFixAction::FindVersion(TLibrary& library) {
 bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char* language, const std::string& name,
                                             const TLibrary& library) {
   LogInfo("Found TypeLib information, updating project reference..");
-  TXmlDocument document;
+  TTextFile project;
   try {
-    document = TXmlDocument::FromFile(file, TXmlDocument::KeepBlanks);
+    const TXmlDocument document = TXmlDocument::FromFile(file, TXmlDocument::KeepBlanks);
+    const std::pair<const char*, std::string> values[] = {
+        {"Guid", library.Guid}, {"VersionMajor", std::to_string(library.Major)}, {"VersionMinor", std::to_string(library.Minor)}};
+    project = TTextFile::Read(file);
+    if (const TXmlNode reference = FindReference(document.Root(), language, name)) {
+      TElementText text(project.Text, document, reference);
+      for (const auto& [key, value] : values) text.SetAttribute(key, value);
+    } else {
+      const TXmlNode comReference = FindComReference(document.Root(), name);
+      if (!comReference) return FailWith(*this, {"Unable to locate reference in project file!"});
+      TElementText text(project.Text, document, comReference);
+      for (const auto& [key, value] : values) {
+        if (!text.SetChild(key, value))
+          return FailWith(*this, {std::string("Unable to locate ") + (Text::Same(key, "Guid") ? "guid" : key) + " key in reference!"});
+      }
+    }
   } catch (const EXmlError& e) {
     return FailWith(*this, {"Error Loading project file", e.Reason});
   }
-  const std::pair<const char*, std::string> values[] = {
-      {"Guid", library.Guid}, {"VersionMajor", std::to_string(library.Major)}, {"VersionMinor", std::to_string(library.Minor)}};
-  if (TXmlNode reference = FindReference(document.Root(), language, name)) {
-    for (const auto& [key, value] : values) reference.SetAttribute(key, value);
-  } else {
-    reference = FindComReference(document.Root(), name);
-    if (!reference) return FailWith(*this, {"Unable to locate reference in project file!"});
-    for (const auto& [key, value] : values) {
-      TXmlNode part = reference.Child(key);
-      if (!part)
-        return FailWith(*this, {std::string("Unable to locate ") + (Text::Same(key, "Guid") ? "guid" : key) + " key in reference!"});
-      part.SetValue(value);
-    }
-  }
-  ReplaceFile(file, document.ToBytes());
+  project.Write(file);
   LogSuccess("Project Reference for " + name + " Updated OK.");
   return true;
 }

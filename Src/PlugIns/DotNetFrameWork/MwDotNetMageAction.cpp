@@ -8,9 +8,7 @@ namespace Brantex {
 
 bool TMwMageAction::GetCommandLine(TCommandLine& builder) {
   FIsUnderstood = true;
-  if (!AddMode(builder)) return false;
-  LogInfo(builder.GetAsLogString());
-  return true;
+  return AddMode(builder);
 }
 
 bool TMwMageAction::AddMode(TCommandLine& builder) {
@@ -52,7 +50,9 @@ std::string TMwMageAction::GetStartingDir(const std::string&) { return ExpandWor
 
 void TMwMageAction::OnProcessOutput(TStrings& output) {
   for (const std::string& line : output) {
-    if (line.find("Unrecognized command line argument") != line.npos) FIsUnderstood = false;
+    if (line.find("Unrecognized command line argument") == line.npos) continue;
+    FIsUnderstood = false;
+    LogError(line);
   }
 }
 

@@ -54,7 +54,7 @@ class TSNVerifyAssembly : public TSNBaseAction {
  private:
   void LookAt(const std::string& output);
   std::string FAssembly;  // as the tool gets it
-  std::atomic<bool> FIsReadable = true;
+  std::atomic<bool> FHasAnswer = false;
 };
 
 class TSNInstallKeyPair : public TSNBaseAction {

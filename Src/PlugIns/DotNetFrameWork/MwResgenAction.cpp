@@ -42,7 +42,7 @@ bool TMwResGenAction::GetCommandLine(TCommandLine& builder) {
   return inputs.size() != 1 || AddValue(*this, builder, qtAutoDouble, {"", OutputFile, "OutputFile"});
 }
 
-std::string TMwResGenAction::GetStartingDir(const std::string&) { return TPathUtils::Native(ExpandExpression(WorkingDirectory, false)); }
+std::string TMwResGenAction::GetStartingDir(const std::string&) { return TPathUtils::Native(ExpandName(*this, WorkingDirectory, false)); }
 
 std::string TMwResGenAction::GetFormattedDescription() {
   const std::vector<std::string> inputs = Inputs();

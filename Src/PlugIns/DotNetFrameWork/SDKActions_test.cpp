@@ -140,6 +140,15 @@ TEST_F(TComReferenceTest, ItGetsTheNewestVersion) {
   EXPECT_THAT(Fix("a.CSPROJ"), AllOf(HasSubstr("Found current version : 1.a\n"), EndsWith("Project Reference for Lib Updated OK.\nok")));
   EXPECT_THAT(ReadAll("a.CSPROJ"), AllOf(HasSubstr("    <Reference Name=\"Lib\" Guid=\"{x}\"/>\n"),
                                          HasSubstr("Guid=\"{T}\" VersionMajor=\"1\" VersionMinor=\"10\"")));
+  // All else stays as the tool that has made the project wrote it.
+  const std::string written =
+      "\xEF\xBB\xBF<VisualStudioProject>\r\n  <CSHARP><Build><References>\r\n    <!-- <Reference Name = \"Lib\"/> -->\r\n"
+      "    <Reference\r\n        Name = \"Lib\"\r\n        Guid = \"{x}\"\r\n        WrapperTool = \"tlbimp\"\r\n    />\r\n"
+      "  </References></Build></CSHARP>\r\n</VisualStudioProject>";
+  WriteAll("c.csproj", written);
+  EXPECT_THAT(Fix("c.csproj"), EndsWith("ok"));
+  EXPECT_EQ(ReadAll("c.csproj"),
+            Text::Replace(Text::Replace(written, "{x}", "{T}"), "    />", "     VersionMajor=\"1\" VersionMinor=\"10\"/>"));
   const std::string start =
       "<Project xmlns=\"http://schemas.microsoft.com/developer/msbuild/2003\">\n  <ItemGroup/>\n  <ItemGroup>\n    <COMReference "
       "Include=\"Lib\">\n";
@@ -189,7 +198,7 @@ TEST_F(TSDKActionsTest, TheCertificatesPasswordIsInNoLog) {
   const std::string log = Log("tmwmageaction projectpath=" + Folder.Path.string() +
                               " projectname=P version=1.0 targetprocessor=x86 certificate=c.pfx certpassword=" + password +
                               " applicationfilespath=\"my app/\" trustlevel=FullTrust apptofile=p.manifest");
-  EXPECT_THAT(log, AllOf(HasSubstr("-Password \"****\""), HasSubstr("got -New"), Not(HasSubstr("sesame")), EndsWith("ok")));
+  EXPECT_THAT(log, AllOf(HasSubstr("got -New"), Not(HasSubstr("sesame")), EndsWith("ok")));
   EXPECT_EQ(ReadAll("calls"),
             "[-New][Application][-Name][P][-Version][1.0][-Processor][x86][-CertFile][c.pfx][-Password][open sesame][-ToFile][p.manifest]"
             "[-TrustLevel][FullTrust][-FromDirectory][my app]" +

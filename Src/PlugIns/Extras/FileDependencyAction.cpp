@@ -23,12 +23,11 @@ std::optional<int64_t> ModifiedAt(const std::string& path) {
   return int64_t(info.st_mtim.tv_sec) * 1'000'000 + info.st_mtim.tv_nsec / 1000;
 }
 
-// By the clock of file times, which lags behind the exact one: a file that is written from now on is never older. Whole milliseconds, as a
-// date holds them.
-TDateTime FileClockNow() {
+// By the clock of file times, which lags behind the exact one: a file that is written from now on is never older.
+int64_t FileClockNow() {
   timespec now{};
   clock_gettime(CLOCK_REALTIME_COARSE, &now);
-  return FromUnixTime(double(now.tv_sec) + std::ceil(double(now.tv_nsec) / 1e6) / 1000);
+  return int64_t(now.tv_sec) * 1'000'000 + now.tv_nsec / 1000;
 }
 
 // A text as a number that stays the same everywhere.
@@ -38,24 +37,34 @@ std::string Digest(std::string_view text) {
   return std::to_string(digest);
 }
 
-std::optional<TDateTime> ReadDate(const TMwProjectInfo& information, const std::string& actionID, const std::string& name) {
+// A time is kept as "@" and the microseconds since 1970. Earlier versions kept the local date, which another time zone moves.
+std::string KeptTime(int64_t time) { return "@" + std::to_string(time); }
+
+int64_t TimeOf(TDateTime date) { return std::llround(ToUnixTime(date) * 1e6); }
+
+std::optional<int64_t> ReadTime(const TMwProjectInfo& information, const std::string& actionID, const std::string& name) {
+  constexpr int64_t rounding = 10;  // a date is kept as a text, which is that exact
   const std::string text = information.ActionRetrieveValue(actionID, name);
+  if (text.starts_with('@')) return TryStrToInt(text.substr(1));
   try {
-    if (const auto days = TryStrToFloat(Text::Replace(text, ",", "."))) return CheckedDateTime(*days);  // some machines wrote a comma
+    if (const auto days = TryStrToFloat(Text::Replace(text, ",", ".")))
+      return TimeOf(CheckedDateTime(*days)) + rounding;  // some wrote a comma
   } catch (const EConvertError&) {
   }
   return {};
 }
 
-std::string ShownDate(TDateTime date) { return DateToStr(date) + " " + TimeToStr(date); }
+std::string ShownTime(int64_t time) {
+  const TDateTime date = FromUnixTime(double(time) / 1e6);
+  return DateToStr(date) + " " + TimeToStr(date);
+}
 
 }  // namespace
 
 bool TFileDependencyAction::Execute() {
   FChanged = false;
-  const TDateTime begin = FileClockNow();
   FNewestSeen = 0;
-  FBeginOfCheck = begin;
+  FBeginOfCheck = FileClockNow();
   if (MatchMode == dmLastRun) FNameOfLastRun = NameOfLastRun();
   try {
     FChanged = (AllowOverride && IsOverridden()) || IsAnyFileNewer();
@@ -75,8 +84,8 @@ bool TFileDependencyAction::Execute() {
 void TFileDependencyAction::ChildrenDone(bool hasBrokenOff) {
   const auto begin = std::exchange(FBeginOfCheck, std::nullopt);
   if (!begin || hasBrokenOff || MatchMode != dmLastRun) return;
-  const TDateTime newestSeen = FromUnixTime(std::ceil(double(FNewestSeen) / 1e3) / 1e3);  // some systems date files by a finer clock
-  GetProject()->GetInfo().ActionPersistValue(GetOriginalActionID(), FNameOfLastRun, FloatToStr(std::max(*begin, newestSeen).Value));
+  const TFileTime lastRun = std::max(*begin, FNewestSeen);  // some systems date files by a finer clock
+  GetProject()->GetInfo().ActionPersistValue(GetOriginalActionID(), FNameOfLastRun, KeptTime(lastRun));
 }
 
 void TFileDependencyAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
@@ -97,7 +106,7 @@ bool TFileDependencyAction::IsOverridden() {
 
 bool TFileDependencyAction::IsAnyFileNewer() {
   std::string lines;
-  if (!TryExpandExpression("File and Directory List", FileNames, lines, true)) {
+  if (!TryExpandText(*this, "File and Directory List", FileNames, lines, true)) {
     throw Exception("File and directory list could not be expanded.");
   }
   bool isAnyMissing = false;
@@ -152,10 +161,9 @@ std::vector<TFileDependencyAction::TFoundFile> TFileDependencyAction::FindFiles(
 
 TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTime() {
   if (MatchMode == dmFileFolderNewest || MatchMode == dmFileFolderOldest) return ComparisonTimeOfFiles() + Tolerance();
-  const TDateTime date = MatchMode == dmStatic ? FStaticDate : GetLastRun();
-  LogInfo((MatchMode == dmStatic ? "Using static comparison timestamp : " : "Comparing file dates to last run : ") + ShownDate(date));
-  const TFileTime rounding = MatchMode == dmLastRun ? 10 : 0;  // the date is kept as a text, which is that exact
-  return std::llround(ToUnixTime(date) * 1e6) + rounding + Tolerance();
+  const TFileTime time = MatchMode == dmStatic ? TimeOf(FStaticDate) : GetLastRun();
+  LogInfo((MatchMode == dmStatic ? "Using static comparison timestamp : " : "Comparing file dates to last run : ") + ShownTime(time));
+  return time + Tolerance();
 }
 
 TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() {
@@ -170,7 +178,7 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() 
   const TFoundFile& file =
       isNewest ? *std::ranges::max_element(files, {}, &TFoundFile::Modified) : *std::ranges::min_element(files, {}, &TFoundFile::Modified);
   LogInfo((isNewest ? "Newest comparison file found : " : "Oldest comparison file found : ") + file.Path);
-  LogInfo("File comparison date : " + ShownDate(FromUnixTime(double(file.Modified) / 1e6)));
+  LogInfo("File comparison date : " + ShownTime(file.Modified));
   return file.Modified;
 }
 
@@ -180,18 +188,18 @@ std::string TFileDependencyAction::NameOfLastRun() {
   return std::string(kLastRun) + "-" + Digest((RecurseFolders ? "+" : "") + ExpandExpression(FileNames, false));
 }
 
-TDateTime TFileDependencyAction::GetLastRun() {
+TFileDependencyAction::TFileTime TFileDependencyAction::GetLastRun() {
   const TMwProjectInfo& information = GetProject()->GetInfo();
-  const auto own = ReadDate(information, GetOriginalActionID(), FNameOfLastRun);
-  return own ? *own : ReadDate(information, GetOriginalActionID(), kLastRun).value_or(kNeverRun);
+  const auto own = ReadTime(information, GetOriginalActionID(), FNameOfLastRun);
+  return own ? *own : ReadTime(information, GetOriginalActionID(), kLastRun).value_or(TimeOf(kNeverRun));
 }
 
 TDateTime TFileDependencyAction::GetNewestLastRun(const TMwProjectInfo& information, const std::string& actionID) {
-  TDateTime newest = kNeverRun;
+  TFileTime newest = TimeOf(kNeverRun);
   for (const std::string& name : information.ActionGetNames(actionID)) {
-    if (name.starts_with(kLastRun)) newest = std::max(newest, ReadDate(information, actionID, name).value_or(kNeverRun));
+    if (name.starts_with(kLastRun)) newest = std::max(newest, ReadTime(information, actionID, name).value_or(newest));
   }
-  return newest;
+  return FromUnixTime(double(newest) / 1e6);
 }
 
 void TFileDependencyAction::SetAllLastRuns(TMwProjectInfo& information, const std::string& actionID, TDateTime value) {
@@ -212,7 +220,8 @@ const TClass& TFileDependencyAction::Class() {
       .Published<&T::LogMatches>("LogMatches").Default(true).Help("Names every newer file; otherwise the search ends with the first")
       .Published<&T::MatchMode>("MatchMode").Default(dmLastRun)
           .Help("Newer than what")
-      .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").Help("For dmStatic: the date and time to compare with")
+      .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").StoredIf<&T::HasStaticDate>()
+          .Help("For dmStatic: the date and time to compare with")
       .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")
       .Published<&T::DateFolderRecurse>("DateFolderRecurse").Default(false)
       .Published<&T::AllowTolerance>("AllowTolerance").Default(false)

@@ -26,7 +26,8 @@ class TFileDependencyAction : public TMwAction, public IMwKnowsItsChildrensEnd {
   static TDateTime GetNewestLastRun(const TMwProjectInfo& information, const std::string& actionID);
   static void SetAllLastRuns(TMwProjectInfo& information, const std::string& actionID, TDateTime value);
   TDateTime GetStaticDate() const { return FStaticDate; }
-  void SetStaticDate(TDateTime value) { FStaticDate = std::isnan(value.Value) ? TDateTime() : value; }
+  void SetStaticDate(TDateTime value) { FStaticDate = std::isnan(value.Value) ? TDateTime() : value, FHasStaticDate = true; }
+  bool HasStaticDate() const { return FHasStaticDate || MatchMode == TDateMatchMode::dmStatic; }
 
   std::string FileNames;  // a file, a folder or a mask on each line
   bool Fail = false, RecurseFolders = false, LogMatches = true;
@@ -50,13 +51,13 @@ class TFileDependencyAction : public TMwAction, public IMwKnowsItsChildrensEnd {
   TFileTime ComparisonTime();
   TFileTime Tolerance() const { return AllowTolerance ? TFileTime(ToleranceLength) * 60'000'000 : 0; }
   std::string NameOfLastRun();
-  TDateTime GetLastRun();
+  TFileTime GetLastRun();
   TFileTime ComparisonTimeOfFiles();
 
   TDateTime FStaticDate = Now();
-  bool FChanged = false;
+  bool FHasStaticDate = false, FChanged = false;
   TFileTime FNewestSeen = 0;               // of the files that were checked, without those of the future
-  std::optional<TDateTime> FBeginOfCheck;  // becomes the last run when the children have done their work
+  std::optional<TFileTime> FBeginOfCheck;  // becomes the last run when the children have done their work
   std::string FNameOfLastRun;
 };
 

@@ -3,6 +3,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestActions.h"
 #include "Core/Utils/FileInfo.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {
@@ -96,8 +97,26 @@ TEST_F(TFileDependencyTest, RemembersItsLastRun) {
   WriteAll("src/a.c", "changed");
   EXPECT_EQ(runs(action + action), 2);
   const std::string info = Instance->GetProject()->GetProjectInfoFilename(), text = ReadAll(info);
-  WriteAll(info, Text::Replace(text, ".", ","));
+  const std::string date = Text::Replace(FloatToStr(Now().Value), ".", ",");  // as earlier versions wrote it on some machines
+  WriteAll(info, RegEx::Replace(text, R"(@\d+)", date));
   EXPECT_EQ(runs(action + action), 0);
+}
+
+TEST_F(TFileDependencyTest, AnotherTimeZoneHidesNoChange) {
+  const auto runs = [&] { return Check("filenames=src").find("ran ") != std::string::npos; };
+  const std::string zone = getenv("TZ") ? getenv("TZ") : "";
+  TFinally back([&] {
+    zone.empty() ? unsetenv("TZ") : setenv("TZ", zone.c_str(), 1);
+    tzset();
+  });
+  for (const char* other : {"UTC0", "XXX5", "YYY-5"}) {
+    setenv("TZ", other, 1);
+    tzset();
+    EXPECT_TRUE(runs()) << other;
+    EXPECT_FALSE(runs()) << other;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    WriteAll("src/a.c", other);
+  }
 }
 
 TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {

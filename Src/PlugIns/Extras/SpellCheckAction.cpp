@@ -48,7 +48,7 @@ bool TMwSpellCheckAction::Prepare(TCheck& check) {
 }
 
 bool TMwSpellCheckAction::PrepareSource(TCheck& check) {
-  if (Source == scText) return TryExpandExpression("Source Text", SourceText, check.Text, false);
+  if (Source == scText) return TryExpandText(*this, "Source Text", SourceText, check.Text, false);
   if (Source == scFile) {
     std::string file;
     if (!TryExpandPath(*this, "Source File", SourceFile, file)) return false;
@@ -83,7 +83,7 @@ bool TMwSpellCheckAction::AddDictionaries(TSpeller& speller) {
 bool TMwSpellCheckAction::PrepareIgnoredWords(TWords& ignored) {
   std::string text, file;
   if (IgnoreWordsInText) {
-    if (!TryExpandExpression("Ignore Words In Text", IgnoreWordsText, text, false)) return false;
+    if (!TryExpandText(*this, "Ignore Words In Text", IgnoreWordsText, text, false)) return false;
     AddWords(ignored, text);
   }
   if (IgnoreWordsInFile) {

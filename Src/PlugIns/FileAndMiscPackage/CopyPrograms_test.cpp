@@ -116,6 +116,13 @@ TEST_F(TCopyProgramsTest, AFolderMayHoldQuotes) {
   EXPECT_EQ(Tree("by\"robocopy") + " " + Tree("by\"xcopy"), "f=x f=x");
 }
 
+TEST_F(TCopyProgramsTest, TheLineBreakThatEndsAValueIsNoPartOfAName) {
+  const std::string variable = "variable name=P defaultvalue=\"src\\n\"\n";
+  EXPECT_THAT(Log(variable + "tmwxcopyaction source=%P%/a.txt destination=%P%.new"), EndsWith("ok"));
+  EXPECT_THAT(Log(variable + "tmwrobocopycopyaction sourcedir=%P%.new destdir=%P%.too"), EndsWith("ok"));
+  EXPECT_EQ(Tree("src.too"), "a.txt=a");
+}
+
 TEST_F(TCopyProgramsTest, ALimitThatCantBeReadFails) {
   for (const std::string limit : {"/MAX:", "/MIN:x", "/MAXAGE:20240230", "/R:-1"}) {
     EXPECT_THAT(Log("tmwrobocopycopyaction sourcedir=src destdir=dst extracmdline=" + limit),

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/DateDiffAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Utils/DateTimeFormats.h"
 #include "Platform/Format.h"
 
 namespace Brantex {
@@ -15,22 +16,6 @@ int WholeMonths(TDateTime from, TDateTime to) {
   const TDateParts begin = DecodeDateTime(from), end = DecodeDateTime(to);
   const int months = (end.Year - begin.Year) * 12 + end.Month - begin.Month;
   return months - (Milliseconds(IncMonth(from, months)) > Milliseconds(to));
-}
-
-// Programs and servers write the time zone behind the time: 2026-02-03T10:00:00Z, or +05:00.
-std::optional<TDateTime> ReadWithZone(std::string_view text) {
-  text = Text::Trim(text);
-  const size_t time = text.find(':');
-  const size_t zone = time == text.npos ? text.npos : text.find_first_of("Zz+-", time);
-  if (zone == text.npos) return {};
-  const auto local = TryStrToDateTime(text.substr(0, zone));
-  int hours = 0, minutes = 0;
-  const std::string offset(text.substr(zone + 1));
-  const bool isUtc = Text::Same(text.substr(zone), "Z");
-  if (!local || (!isUtc && std::sscanf(offset.c_str(), offset.find(':') == offset.npos ? "%2d%2d" : "%2d:%2d", &hours, &minutes) < 1))
-    return {};
-  const double east = (text[zone] == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
-  return FromUnixTime(double(Milliseconds(*local) - 25569 * kDay) / 1000 - east);
 }
 
 }  // namespace
@@ -69,7 +54,7 @@ int64_t TDateDiffAction::Count(TDateTime from, TDateTime to) const {
 TDateTime TDateDiffAction::ReadDate(const std::string& variable) {
   try {
     const TVariant value = GetVariableValue(variable);
-    if (const auto date = value.IsText() ? ReadWithZone(value.Text()) : std::nullopt) return *date;
+    if (const auto date = value.IsText() ? TDateTimeUtils::TryReadWithZone(value.Text()) : std::nullopt) return *date;
     return value.ToDateTime();
   } catch (const EConvertError& e) {
     throw EFailAction(e.what());

@@ -2,11 +2,14 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Process/Interpreter.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/References.h"
@@ -17,8 +20,8 @@ namespace Brantex {
 // ---- Both ------------------------------------------------------------------------------------------------------------------------------
 
 static constexpr const char* kReadAgain =
-    "A text from outside stands in quotes within quotes. The shell that reads the inner ones takes its signs for its own, and such a text may be a "
-    "command.";
+    "A text from outside is part of a command for another shell, as behind ssh or sh -c. That shell takes its signs for its own, and such a text may "
+    "be a command.";
 
 // As a run will see it: a variable without a value of its own gets one from outside.
 TExpandedText TCustomRunProgramAction::ForCheck() const {
@@ -63,7 +66,7 @@ std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { re
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
-  FLastOutput.clear();
+  FLastOutput = {};
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }
 
@@ -85,26 +88,22 @@ bool TCustomRunProgramAction::InterpretResult(int exitCode) {
   return !EnableReturnCodeCheck || IsReturnCodeGood();
 }
 
-void TCustomRunProgramAction::Remember(const std::string& text) {
-  constexpr size_t kMostLines = 20;
-  std::ranges::copy(Text::SplitLines(text), std::back_inserter(FLastOutput));
-  if (FLastOutput.size() > kMostLines) FLastOutput.erase(FLastOutput.begin(), FLastOutput.end() - kMostLines);
-}
-
 void TCustomRunProgramAction::OnStdErrData(TMwProcess& process, const std::string& text) {
-  Remember(text);
+  FLastOutput.Add(text);
   TMwExecuteAbstractAction::OnStdErrData(process, text);
 }
 
 void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::string& text) {
-  Remember(text);
+  FLastOutput.Add(text);
   TMwExecuteAbstractAction::OnStdOutData(process, text);
 }
 
-void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { Remember(output.GetText()); }
+void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { FLastOutput.Add(output.GetText()); }
 
 void TCustomRunProgramAction::ReportResult(bool success) {
-  if (!success && !FLastOutput.empty()) SetErrors(MaskPasswords(Text::Join(FLastOutput, "\r\n")));  // a program's errors may be thousands
+  const std::vector<std::string> output =
+      success ? std::vector<std::string>() : FLastOutput.Lines();  // a program's errors may be thousands
+  if (!output.empty()) SetErrors(MaskPasswords(Text::Join(output, "\r\n")));
   if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
   const std::string code = std::to_string(FReturnCode);
   if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);
@@ -222,19 +221,12 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
 
-static std::string InSingleQuotes(const std::string& text) { return "'" + Text::Replace(text, "'", "'\\''") + "'"; }
-
 // A command that is nothing but the name of a file runs this file, whatever characters its path holds.
 TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TExpandedText command = TCustomRunProgramAction::GetCommandLineParams();
   const std::string folder = GetStartingDir({});
   if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command).Text)), folder); !file.empty()) {
-    std::string text;
-    const std::vector<std::string> interpreter = InterpreterOf(file);
-    if (access(file.c_str(), X_OK) != 0) {
-      for (const std::string& word : interpreter) text += InSingleQuotes(word) + " ";
-    }
-    return TExpandedText::Own(text + InSingleQuotes(file));
+    return TExpandedText::Own(ShellCommand::CallOf(file));
   }
   TShellCommand shell;
   shell.Add(command);
@@ -270,9 +262,29 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
     else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
   PlainVariables = command.GetEnvironment();
-  const std::string text = ShellCommand::EndingWhereCdFails(command.GetText().Text());
+  const std::string text =
+      ShellCommand::EndingWhereCdFails(ShellCommand::NamingScripts(command.GetText().Text(), PlainVariables, GetStartingDir({})));
+  if (text.find(ShellCommand::kMissedFolders) != text.npos) {
+    const bool isTold = WaitForCompletion && !ImpersonateUser;  // another user couldn't write to our file
+    FMissedFolders = isTold ? TFileInfo::GetTemporaryFileName("cd") : std::string();
+    PlainVariables.push_back(ShellCommand::kMissedFolders + ("=" + (isTold ? FMissedFolders : "/dev/null")));
+  }
   shellSwitch->Value = Quoted(text.empty() ? " " : text);
   shellSwitch->Quoted = qtDouble;
+}
+
+bool TCustomRunDosCMDAction::Execute() {
+  TFinally remove([&] {
+    if (const std::string file = std::exchange(FMissedFolders, {}); !file.empty()) unlink(file.c_str());
+  });
+  return TCustomRunProgramAction::Execute();
+}
+
+void TCustomRunDosCMDAction::ReportResult(bool success) {
+  std::error_code error;
+  if (!FMissedFolders.empty() && std::filesystem::file_size(FMissedFolders, error) > 0 && !error)
+    ActionLog().WarnOnce("missed", "A \"cd\" has failed in parentheses or behind a pipe: what was to be done in that folder is left out.");
+  TCustomRunProgramAction::ReportResult(success);
 }
 
 bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
@@ -294,7 +306,7 @@ const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
       .Title("Run DOS Command / Batch File", "bash sh zip tar rsync curl").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
-      .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
+      .Redeclare("SuccessRC").Hidden()
       .Redeclare("Params").Hidden()
       .Section("Dos Command")
       .Redeclare("StartInDir").Caption("Start In Directory")

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/Process/LastOutput.h"
 #include "Core/ProjectCheck.h"
 
 namespace Brantex {
@@ -40,9 +41,8 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
-  void Remember(const std::string& text);
   uint32_t FReturnCode = 0;
-  std::vector<std::string> FLastOutput;  // for whoever is told that the program failed
+  TLastOutput FLastOutput;  // for whoever is told that the program failed
 };
 
 class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction {
@@ -69,17 +69,19 @@ class TCustomRunDosCMDAction : public TCustomRunProgramAction, public IDoubtfulA
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Params + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
   std::vector<std::string> GetDoubts() const override;
+  bool Execute() override;
 
  protected:
   std::string GetExecutable() override { return "%DOSCMD%"; }
   bool GetCommandLine(TCommandLine& builder) override;
   TExpandedText GetCommandLineParams() override;
   void BeforeExecute(TCommandLine& builder) override;
+  void ReportResult(bool success) override;
   std::string GetParametersStrToLog(TCommandLine& builder) override { return FParametersToLog; }
 
  private:
   std::string FileOf(const std::string& command, const std::string& folder);  // when the command is nothing but its name
-  std::string FParametersToLog;
+  std::string FParametersToLog, FMissedFolders;                               // the file in which the shell notes them
 };
 
 class TRunDosCMDAction : public TCustomRunDosCMDAction {

@@ -22,7 +22,7 @@ bool TMwCreateTextFileAction::Execute() {
     LogInfo("Existing file found and will be overwritten");
   }
   TTextFile file;
-  if (!TryExpandExpression("File Contents", FileContents, file.Text, false)) return false;
+  if (!TryExpandText(*this, "File Contents", FileContents, file.Text, false)) return false;
   file.Text = WithBreaks(file.Text, BreaksFor(*this, path, file.Text));
   file.Encoding = EncodingOf(Encoding);
   file.HasMark = WriteBOM;

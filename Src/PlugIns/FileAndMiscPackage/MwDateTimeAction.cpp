@@ -47,7 +47,7 @@ std::string TDateTimeAction::ExpandFormat() {
 }
 
 TDateTime TDateTimeAction::ReadSource() {
-  if (DateSource == UseSpecified) return TheDate;
+  if (DateSource == UseSpecified) return FDate;
   if (DateSource == UseUTC) return TDateTimeUtils::UtcNow();
   if (DateSource == UseCurrent) return Now();
   try {
@@ -119,7 +119,7 @@ const TClass& TDateTimeAction::Class() {
       .Published<&T::DateFormat>("DateFormat").Caption("Date Format")
           .Help("yyyy, mm, dd, hh, nn (minutes), ss, mmm and dddd (names), such as yyyy-mm-dd hh:nn; o alone gives the ISO form with the "
                 "time zone")
-      .Published<&T::TheDate>("TheDate").Caption("The Date").Help("The date for UseSpecified")
+      .Published<&T::GetTheDate, &T::SetTheDate>("TheDate").StoredIf<&T::HasTheDate>().Caption("The Date").Help("The date for UseSpecified")
       .Published<&T::GetUseNow, &T::SetUseNow>("UseNow").NotStored().Caption("Use Now").Hidden()
           .Help("Uses the current datetime instead of \"The Date\"")
       .Published<&T::MwVariable>("MwVariable").Caption("Output Variable")

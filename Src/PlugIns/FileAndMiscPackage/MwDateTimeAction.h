@@ -23,8 +23,11 @@ class TDateTimeAction : public TMwAction {
   bool GetUseNow() const { return DateSource == TDateSource::UseCurrent; }
   void SetUseNow(bool value) { DateSource = value ? TDateSource::UseCurrent : TDateSource::UseSpecified; }
 
+  TDateTime GetTheDate() const { return FDate; }
+  void SetTheDate(TDateTime value) { FDate = value, FHasDate = true; }
+  bool HasTheDate() const { return FHasDate || DateSource == TDateSource::UseSpecified; }
+
   TDateSource DateSource = TDateSource::UseCurrent;
-  TDateTime TheDate = Now();
   TVariableName InputVariable;
   TManipulationType ManipulationType = TManipulationType::Add;
   TManipulationUnit ManipulationUnit = TManipulationUnit::Seconds;
@@ -40,6 +43,9 @@ class TDateTimeAction : public TMwAction {
   void Manipulate(TDateTime& date, const std::string& amount);
   std::string FormatDate(const std::string& format, TDateTime date) const;
   std::string StoreDate(const std::string& variable, const std::string& format, TDateTime date);
+
+  TDateTime FDate = Now();
+  bool FHasDate = false;
 };
 
 }  // namespace Brantex

@@ -41,7 +41,7 @@ bool TCustomIniFileAction::Execute() {
 
 bool TCustomIniFileAction::Expand(const std::string& value, const std::string& failure, std::string& result) {
   try {
-    result = ExpandExpression(value, true);
+    result = ExpandName(*this, value);
     return true;
   } catch (const Exception& e) {
     return FailWith(*this, {failure + value, e.what()});

@@ -31,7 +31,7 @@ bool TMwListIterator::ReadItems() {
     FItems = Text::SplitLines(text);
     return true;
   }
-  if (ListSeparator == lsCharacter && !TryExpandExpression("Custom Separator", SeparatorChar, separator, true)) return false;
+  if (ListSeparator == lsCharacter && !TryExpandText(*this, "Custom Separator", SeparatorChar, separator, true)) return false;
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::min(text.find(separator, at), text.size());
     FItems.push_back(Text::Join(Text::SplitLines(text.substr(at, end - at), true), "\r\n"));

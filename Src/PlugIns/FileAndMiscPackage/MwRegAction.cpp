@@ -10,8 +10,8 @@ namespace Brantex {
 bool TCustomRegAction::Execute() {
   std::string key, valueName;
   try {
-    key = ExpandExpression(RegKey, true);
-    valueName = ExpandExpression(RegValueName, true);
+    key = ExpandName(*this, RegKey);
+    valueName = ExpandName(*this, RegValueName);
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
   }
@@ -82,7 +82,7 @@ const TClass& TReadRegValueAction::Class() {
       .StoredAs("treadregvalueaction")
       .Title("Read Registry Value").HelpPage(1260, "Plugins\\ReadRegValue.html")
       .Summary("Reads a value of Corvane's own registry, a file for each user and one for the machine, into a variable.")
-      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value; empty when there is none")
+      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value. A text that is not there is empty, a number that is not there a failure")
       .Redeclare("RegValType").Help("The type with which the value was written; another one is a failure");
   return info;
 }

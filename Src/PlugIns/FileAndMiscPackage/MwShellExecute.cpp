@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Process/MwProcess.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Process.h"
@@ -30,8 +31,9 @@ void TMwShellExecute::SetFileSpec(const std::string& value) {
 }
 
 bool TMwShellExecute::Execute() {
-  const std::string file = TPathUtils::ExpandRelativePath(ExpandExpression(FFileSpec, true));
-  const std::string parameters = ExpandExpression(Parameters, true), folder = ExpandExpression(WorkingDir, true);
+  const std::string file = TPathUtils::ExpandRelativePath(ExpandName(*this, FFileSpec));
+  const TExpandedText parameters = ExpandPieces(Parameters);
+  const std::string folder = ExpandName(*this, WorkingDir);
   if (!FileOps::IsFile(file)) return FailWith(*this, {"File does not exist: " + FFileSpec});
   const std::string failed = "ShellExecute Failed with error: ";
   const bool isProgram = Text::Same(Action, "open") && access(file.c_str(), X_OK) == 0;

@@ -43,7 +43,7 @@ bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
       return FailWith(*this, {e.what()});
     }
     source = " from " + source;
-  } else if (ExpandVars && !TryExpandExpression("Source Text", SourceText, text, true)) {
+  } else if (ExpandVars && !TryExpandText(*this, "Source Text", SourceText, text, true)) {
     return false;
   }
   lines = Text::SplitLines(text);

@@ -16,7 +16,7 @@ bool TMwTextGetLineAction::Execute() {
   std::string text;
   if (!ReadList(text)) return false;
   if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
-  if (GetExpandVars() && !TryExpandExpression("Source Text", std::string(text), text, true)) return false;
+  if (GetExpandVars() && !TryExpandText(*this, "Source Text", std::string(text), text, true)) return false;
   const std::string separator = Separator();
   if (LineSepType == TMwLineSep::tlsCRLF) text = Text::Join(Text::SplitLines(text, true), separator);  // any line break counts
   text = StrEnsureLast(text, separator);

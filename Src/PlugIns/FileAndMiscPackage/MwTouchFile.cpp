@@ -19,11 +19,11 @@ bool TTouchFilesAction::Execute() {
 
 void TTouchFilesAction::ChooseDateTime() {
   if (UseNow) {
-    DateTime = Now();
+    FDateTime = Now();
   } else if (!VariableName.empty()) {
     const TVariant value = GetVariableValue(VariableName);
     try {
-      DateTime = value.Type() == TVarType::Date ? value.ToDateTime() : StrToDateTime(value.ToText());
+      FDateTime = value.Type() == TVarType::Date ? value.ToDateTime() : StrToDateTime(value.ToText());
     } catch (const EConvertError& e) {
       throw EFailAction("Variable " + VariableName + " holds no date: " + e.Message());
     }
@@ -52,7 +52,7 @@ bool TTouchFilesAction::TouchAllOfSpec() {
     return FailWith(*this, {e.what()});
   }
   if (spec.Path.empty()) return FailWith(*this, {"File spec is blank"});
-  LogInfo("Touching " + spec.Path + " using Date/Time: " + DateTimeToStr(DateTime));
+  LogInfo("Touching " + spec.Path + " using Date/Time: " + DateTimeToStr(FDateTime));
   if (LogFilesAffected) StartMessageGroup("Files Touched", TMessageGroupType::gtMessages);
   const bool result = TouchMatching(spec);
   CloseGroup();
@@ -84,7 +84,7 @@ bool TTouchFilesAction::TouchMatching(const TFileSpec& spec) {
 
 void TTouchFilesAction::Touch(const std::string& path) {
   if (!TouchReadOnly && FileOps::IsReadOnly(path)) return;
-  const TDateParts old = DecodeDateTime(FileOps::LastWriteTime(path)), wanted = DecodeDateTime(DateTime);
+  const TDateParts old = DecodeDateTime(FileOps::LastWriteTime(path)), wanted = DecodeDateTime(FDateTime);
   const TDateParts &date = TouchDate ? wanted : old, &time = TouchTime ? wanted : old;
   FileOps::SetLastWriteTime(path, EncodeDateTime(date.Year, date.Month, date.Day, time.Hour, time.Minute, time.Second & ~1));
   ++FFileCount;
@@ -106,7 +106,7 @@ const TClass& TTouchFilesAction::Class() {
       .Title("Touch File(s)", "modified date time").HelpPage(980, "Plugins\\TouchFiles.html")
       .StoredAs("ttouchfilesaction")
       .Summary("Sets the date of files and folders that are there. It makes no new ones.")
-      .Published<&T::DateTime>("DateTime").Hidden()
+      .Published<&T::GetDateTime, &T::SetDateTime>("DateTime").StoredIf<&T::HasDateTime>().Hidden()
           .Help("The date that the files get, unless usenow or variablename says it")
       .Published<&T::GetFileCount>("FileCount").Hidden()
       .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored().Hidden()

@@ -16,10 +16,12 @@ class TTouchFilesAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + (UseFileSet ? FileSetName : FileSpec) + "]"; }
 
   int GetFileCount() const { return FFileCount; }
-  std::string GetDateTimeAsString() const { return DateTimeToStr(DateTime); }
-  void SetDateTimeAsString(const std::string& value) { DateTime = TryStrToDateTime(value).value_or(DateTime); }
+  TDateTime GetDateTime() const { return FDateTime; }
+  void SetDateTime(TDateTime value) { FDateTime = value, FHasDateTime = true; }
+  bool HasDateTime() const { return FHasDateTime || !Held; }  // a file without a date means the time of each run
+  std::string GetDateTimeAsString() const { return DateTimeToStr(FDateTime); }
+  void SetDateTimeAsString(const std::string& value) { SetDateTime(TryStrToDateTime(value).value_or(FDateTime)); }
 
-  TDateTime DateTime = Now();
   std::string FileSpec, FileSetName;
   bool TouchDate = true, TouchTime = true, TouchReadOnly = false;
   bool Recurse = false;
@@ -37,6 +39,8 @@ class TTouchFilesAction : public TMwAction {
   void Touch(const std::string& path);
   void CloseGroup();
 
+  TDateTime FDateTime = Now();
+  bool FHasDateTime = false;
   int FFileCount = 0;
 };
 

@@ -4,6 +4,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/DateTimeFormats.h"
 #include "Core/Utils/FileMutex.h"
+#include "Core/Utils/Hash.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
@@ -15,6 +16,14 @@ namespace {
 
 // Stands before a password that was encrypted without a key of the user's. All projects read it; without the mark a password is plain.
 constexpr const char* kEncrypted = "encrypted:";
+const std::string kKeyCheck = "key check";
+
+// Tells one key from another, and too little of it to find it by.
+std::string CheckValue(const std::string& key) {
+  std::string value = kKeyCheck;
+  for (int i = 0; i < 1000; ++i) value = THash::GetHmac(key, value, TFileHashAlgorithm::SHA256);
+  return THash::ToHex(value.substr(0, 3));
+}
 
 // What stands around the value in a text that the format has made: "5" of "5 pieces" by "%d pieces".
 std::string WithoutFormat(const std::string& format, const std::string& text) {
@@ -48,11 +57,28 @@ bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& sec
   return TryExpandPath(*this, "IniFile", INIFile, path) && TryExpandExpression("SectionName", SectionName, section, true);
 }
 
-std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, const std::string& value, bool isText) {
-  const bool isPassword = GetVariableType(variable) == TVariableType::btPassword;
-  if (!EncryptionKey.empty() && (isPassword || isText)) return EncryptStringWithKey(value, EncryptionKey);
-  if (isPassword) return kEncrypted + TCryptoUtils::EncryptString(TCryptoAlgorithm::AES256, value);
+bool TMwVariablesSaveLoadAction::HasKey(TVariableType type) const {
+  using enum TVariableType;
+  return !EncryptionKey.empty() && (type == btPassword || type == btVariant || type == btString);
+}
+
+std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, const std::string& value) {
+  const TVariableType type = GetVariableType(variable);
+  if (HasKey(type)) return EncryptStringWithKey(value, EncryptionKey);
+  if (type == TVariableType::btPassword) return kEncrypted + TCryptoUtils::EncryptString(TCryptoAlgorithm::AES256, value);
   return QuotedForIni(ToIniEntry(value));
+}
+
+TMwVariablesSaveLoadAction::TKeyCheck TMwVariablesSaveLoadAction::CheckKey(const std::vector<std::string>& comments) const {
+  const std::string own = kKeyCheck + "=" + CheckValue(EncryptionKey);
+  if (std::ranges::find(comments, own) != comments.end()) return Fits;
+  const bool isSaid = std::ranges::any_of(comments, [](const std::string& comment) { return comment.starts_with(kKeyCheck + "="); });
+  return isSaid ? IsOther : NothingSaid;
+}
+
+void TMwVariablesSaveLoadAction::AddKeyCheck(const std::vector<std::string>& comments, TIniText::TValues& entries) const {
+  if (EncryptionKey.empty() || CheckKey(comments) == Fits) return;
+  entries.emplace_back("; " + kKeyCheck, CheckValue(EncryptionKey));
 }
 
 void TMwVariablesSaveLoadAction::SearchForUnusedVariables(TStrings& names) {
@@ -157,8 +183,9 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
   for (const auto& [name, value] : values) {
     const TVariableType type = GetVariableType(name);
     hasSecrets = hasSecrets || type == TVariableType::btPassword || !secrets->FindIn(value).empty();
-    entries.emplace_back(name, ToEntry(name, value, type == TVariableType::btVariant || type == TVariableType::btString));
+    entries.emplace_back(name, ToEntry(name, value));
   }
+  AddKeyCheck(text.Comments(section), entries);
   text.Write(section, entries);
   file.Text = text.GetText();
   file.Write(path, hasSecrets ? 0600 : 0666);
@@ -196,11 +223,16 @@ bool TMwVariablesLoadAction::Execute() {
     if (!IgnoreFileNotFound) return false;
   }
   try {
-    const TBrantexIniFile::TSection entries = TBrantexIniFile(path).ReadValues(section);
+    const TBrantexIniFile file(path);
+    const TBrantexIniFile::TSection entries = file.ReadValues(section);
     FCreated.clear();
+    FIsOtherKey = !EncryptionKey.empty() && CheckKey(file.ReadComments(section)) == IsOther;
     int next = 0;
     while (next < Variables->Count() && Load(entries, next)) ++next;
-    if (!FCreated.empty()) TBrantexIniFile(path).WriteStrings(section, FCreated);
+    if (!FCreated.empty()) {
+      AddKeyCheck(file.ReadComments(section), FCreated);
+      TBrantexIniFile(path).WriteStrings(section, FCreated);
+    }
     if (next < Variables->Count()) return false;
   } catch (const Exception& e) {
     return FailWith(*this, {std::string("Error Opening Ini File : ") + e.what()});
@@ -228,7 +260,7 @@ bool TMwVariablesLoadAction::HandleMissing(const std::string& name, const std::s
   if (FailIfVariableNotInIniFile) return FailWith(*this, {"Variable not found in INI: " + name});
   if (CreateVarInINIifNotExists) {
     const std::string value = GetVariableNameSpace()->ResolveVariable(name)->GetWritten();
-    FCreated.emplace_back(name, ToEntry(name, value, Text::Same(type, "string")));
+    FCreated.emplace_back(name, ToEntry(name, value));
     LogInfo("Variable not found in INI, created: " + name);
   } else {
     LogWarning("Variable not found in INI: " + name);
@@ -285,13 +317,11 @@ TVariant TMwVariablesLoadAction::AsValueOf(IVariable& variable, const std::strin
 
 std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std::string& entry) {
   const TVariableType type = GetVariableType(name);
-  const bool isPassword = type == TVariableType::btPassword;
-  if (!EncryptionKey.empty() && (isPassword || type == TVariableType::btVariant || type == TVariableType::btString)) {
-    const std::string text = DecryptStringWithKey(entry, EncryptionKey);
-    if (!IsPlainText(text)) throw Exception("can't be decrypted with this key");
-    return text;
+  if (HasKey(type)) {
+    if (FIsOtherKey) throw Exception("can't be decrypted with this key");
+    return TCryptoUtils::DecryptByEither(GetProject()->GetCryptoAlgorithm(), entry, EncryptionKey);
   }
-  if (!isPassword || !entry.starts_with(kEncrypted)) return FromIniEntry(entry);
+  if (type != TVariableType::btPassword || !entry.starts_with(kEncrypted)) return FromIniEntry(entry);
   return TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted)));
 }
 

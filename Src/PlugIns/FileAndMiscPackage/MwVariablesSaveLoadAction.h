@@ -24,7 +24,12 @@ class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariabl
  protected:
   bool ExpandPlace(std::string& path, std::string& section);
   // The value of a variable as it stands in the file.
-  std::string ToEntry(const std::string& variable, const std::string& value, bool isText);
+  std::string ToEntry(const std::string& variable, const std::string& value);
+  bool HasKey(TVariableType type) const;  // with one, numbers and the like stay as they are
+  // A comment in the section says which keys its texts have: a short one may look well with any key.
+  enum TKeyCheck { Fits, IsOther, NothingSaid };
+  TKeyCheck CheckKey(const std::vector<std::string>& comments) const;
+  void AddKeyCheck(const std::vector<std::string>& comments, TIniText::TValues& entries) const;
 };
 
 // Writes the values of chosen variables, or of all.
@@ -62,6 +67,7 @@ class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
   std::string ReadText(const std::string& name, const std::string& entry);  // raises with a wrong key
 
   TIniText::TValues FCreated;  // what the file didn't have
+  bool FIsOtherKey = false;
 };
 
 }  // namespace Brantex

@@ -11,7 +11,7 @@ using enum TMwWriteToPos;
 bool TMwWriteToTextFileAction::Execute() {
   std::string path, content = NewContent;
   if (!TryExpandPath(*this, "File location", FileName, path)) return false;
-  if (ExpandVariables && !TryExpandExpression("Content", NewContent, content, false)) return false;
+  if (ExpandVariables && !TryExpandText(*this, "Content", NewContent, content, false)) return false;
   if (content.empty()) {
     if (WriteToPosition == toOverwrite && FileOps::IsFile(path)) LogInfo("The old text stays in " + path);
     SendMessage("Nothing to write", IgnoreNoContent ? TStatusTag::Warning : TStatusTag::Error);

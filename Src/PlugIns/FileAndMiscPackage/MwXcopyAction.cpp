@@ -8,7 +8,7 @@
 
 namespace Brantex {
 
-TMwXCopyAction::TMwXCopyAction() : ChangedAfterDate{std::floor(Now().Value)} {}
+TMwXCopyAction::TMwXCopyAction() : FChangedAfter{std::floor(Now().Value)} {}
 
 bool TMwXCopyAction::Execute() {
   TFinally removing([this] {
@@ -21,7 +21,7 @@ std::string TMwXCopyAction::GetExecutable() { return WithoutExpressions(TPathUti
 
 // A relative source is meant from the engine's own folder, as in every other action.
 std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
-  const std::string source = TPathUtils::Native(ExpandExpression(Source, false));
+  const std::string source = TPathUtils::Native(ExpandName(*this, Source, false));
   return TPathUtils::IsPathRooted(source) ? FileOps::FolderOf(source) : "";
 }
 
@@ -57,7 +57,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
        {Verify, "/V"},
        {IgnoreErrors, "/C"},
        {CopyNewerFiles, "/D"}});
-  if (CopyFilesChangedAfter) builder.AddArgument("/D:", FormatDateTime("m-d-yyyy", ChangedAfterDate), qtNone);
+  if (CopyFilesChangedAfter) builder.AddArgument("/D:", FormatDateTime("m-d-yyyy", FChangedAfter), qtNone);
   add({{CopyUsingShortNames, "/N"}, {CopyFileAuditSettings, "/X"}, {CopyEncryptedIfNotSupportedInDest, "/G"}, {CopyOwnershipAndACL, "/O"}});
   LogInfo("Using command line: xcopy " + builder.GetAsLogString());
   return true;
@@ -65,7 +65,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
 
 // A file that is to be copied is no list of texts.
 bool TMwXCopyAction::IsInSource(const std::string& file) {
-  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandExpression(Source, false)));
+  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandName(*this, Source, false)));
   const std::string folder = FileOps::IsFolder(source) ? TPathUtils::EnsureTrailingDelimiter(source) : FileOps::FolderOf(source);
   return TPathUtils::ExpandRelativePath(file).starts_with(folder);
 }
@@ -141,7 +141,7 @@ const TClass& TMwXCopyAction::Class() {
           .Help("Whether each copy is read again and compared with its source")
       .Published<&T::IgnoreErrors>("IgnoreErrors")
           .Help("Whether it goes on behind a file that can't be copied. The action then succeeds all the same, and a warning says how many are missing")
-      .Published<&T::ChangedAfterDate>("ChangedAfterDate")
+      .Published<&T::GetChangedAfterDate, &T::SetChangedAfterDate>("ChangedAfterDate").StoredIf<&T::HasChangedAfterDate>()
           .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter").Needs("copyfileschnagedafter")
       .Published<&T::CopyOwnershipAndACL>("CopyOwnershipAndACL").Help("Whether the copies keep their owner; the rights are always kept")
       .Published<&T::CopyFileAuditSettings>("CopyFileAuditSettings").Help("The same as copyownershipandacl")

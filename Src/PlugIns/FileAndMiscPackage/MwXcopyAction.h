@@ -19,6 +19,10 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
+  TDateTime GetChangedAfterDate() const { return FChangedAfter; }
+  void SetChangedAfterDate(TDateTime value) { FChangedAfter = value, FHasDate = true; }
+  bool HasChangedAfterDate() const { return FHasDate || CopyFilesChangedAfter; }
+
   std::string Source, Destination;
   std::shared_ptr<TStrings> ExcludeFiles = New<TStrings>();  // parts of paths
   TMwXCopyMode XCopyMode = mdNormal;
@@ -26,7 +30,6 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool OnlyArchiveFiles = false, TurnOffArchiveBit = false, CopyHiddenAndSys = false, OverwriteReadOnly = false, CopyAttributes = false;
   bool OnlyFilesThatAlreadyExist = false, CopyUsingShortNames = false, CopyNetworkedFiles = false, CopyNewerFiles = false;
   bool CopyFilesChangedAfter = false, Verify = false, IgnoreErrors = false;
-  TDateTime ChangedAfterDate;  // today
   bool CopyOwnershipAndACL = false, CopyFileAuditSettings = false, CopyEncryptedIfNotSupportedInDest = false, CopyEmptyDirectories = false;
 
  protected:
@@ -38,6 +41,8 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
  private:
   bool AddExcludeFile(TCommandLine& builder);
   bool IsInSource(const std::string& file);
+  TDateTime FChangedAfter;  // today
+  bool FHasDate = false;
   std::string FExcludeFile;  // of the current run
 };
 

@@ -128,6 +128,29 @@ TEST_F(TProgramActionsTest, ACommandEndsWhereItMissesItsFolder) {
   }
 }
 
+// Such a part of a command can't end the whole: only that folder is left out.
+TEST_F(TProgramActionsTest, APartWithAShellOfItsOwnLeavesOutTheMissingFolder) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"for d in a b c; do\n  cd $d\n  touch x\n  cd ..\ndone | cat", "a c"},
+      {"ls -d a b c 2>/dev/null | while read -r d; do\n  cd $d/none\n  touch x\ndone", ""},
+      {"(\n  for d in a b c; do\n    case $d in (*)\n      cd $PWD/$d\n      touch x\n      cd ..\n    esac\n  done\n) >out 2>&1 &\nwait",
+       "a c"},
+      {"for d in a b c; do\n  (\n    cd $d\n    touch x\n  )\ndone", "a c"},
+      {"{\n  cd b\n  touch x\n} 2>&1 | cat\ncd c\ntouch x", "c"},
+  };
+  for (const auto& [command, expected] : cases) {
+    for (const char* name : {"a", "c"}) std::filesystem::remove_all(name), std::filesystem::create_directory(name);
+    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(command, "\n", "\\n") + "\"");
+    std::vector<std::string> found;
+    for (const char* name : {"a", "c"}) {
+      if (std::filesystem::exists(name + std::string("/x"))) found.push_back(name);
+    }
+    EXPECT_EQ(Text::Join(found, " "), expected) << command;
+    EXPECT_FALSE(std::filesystem::exists("x")) << command;
+    EXPECT_THAT(log, AllOf(HasSubstr("? A \"cd\" has failed"), EndsWith("ok"))) << command;
+  }
+}
+
 TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   WriteAll("b.sh", "#!/bin/bash -e\n[[ a == a ]] && echo bash $-\n");
   WriteAll("c.py", "import os\n");
@@ -135,6 +158,7 @@ TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   WriteAll("e.cmd", ":; echo both\n");
   EXPECT_THAT(Log("trundoscmdaction command=b.sh"), EndsWith("bash ehB\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=e.cmd"), EndsWith("both\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"b.sh one && \\q%PROJECTDIR%/b.sh\\q two | './b.sh'\""), EndsWith("bash ehB\nbash ehB\nok"));
   const std::string python = "c.py doesn't say what runs it: its first line must be #!/usr/bin/env python3.\n",
                     batch = "d.BAT is a batch file of Windows, no shell script.\n";
   EXPECT_THAT(Log("trundoscmdaction command=c.py"), EndsWith("! --> " + python + "failed"));
@@ -149,7 +173,7 @@ TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(cd /d /tmp && touch new)", "! --> \"cd /d\" is for"},
       {R"(touch new; tar -cf D:\backup x)", "! --> D:\\backup names a drive"},
-      {R"(touch new; echo a\b)", "? The shell drops the \"\\\" in a\\b."},
+      {R"(touch new; echo a\b)", "? The shell drops the \"\\\" in a\\b:"},
       {R"(touch new; set A=1)", "? \"set\" is a command of Windows"},
       {R"(touch new; printf 'D:\x'; echo D:\\x # D:\x)", nullptr},
       {R"(touch new; grep -q s\\.t x || true)", nullptr},
@@ -180,7 +204,8 @@ TEST_F(TProgramActionsTest, ATextFromOutsideIsNoCommand) {
   const std::string variables = "variable name=SAID\nvariable name=FILE\n";
   const std::string read = "trundoscmdaction command=\"cat said\" logprocessparameters=false logtovariable=SAID\n";
   EXPECT_THAT(Log(read + R"(trundoscmdaction logprocessparameters=false command="echo \q<%SAID%>\q '<%SAID%>' \q<$$(echo \q%SAID%\q)>\q"
-)", variables),
+)",
+                  variables),
               EndsWith("\n<" + name + "> <" + name + "> <" + name + ">\nok"));
   EXPECT_THAT(Log(read + "trunprogramaction logprocessparameters=false programname=./args.sh params=\"\\q%SAID%/x\\q y\"\n", variables),
               EndsWith("\n[" + name + "/x]\n[y]\nok"));
@@ -214,6 +239,8 @@ TEST_F(TProgramActionsTest, AVariableGetsWhatTheLastTrySaid) {
   EXPECT_EQ(Variable("X"), "");
   Log("trunprogramaction programname=./exit.sh params=0 logprocessparameters=false logoutput=false logtovariable=X", "variable name=X\n");
   EXPECT_EQ(Variable("X"), "Program returned code  : 0\r\n");
+  EXPECT_EQ(Log("trunprogramaction programname=./exit.sh params=0 suppressstatusmessages=true logtovariable=X", "variable name=X\n"), "ok");
+  EXPECT_THAT(Variable("X"), HasSubstr("Parameters: 0\r\n"));
 }
 
 TEST_F(TProgramActionsTest, ActionsThatRanKeepNoFilesOpen) {
@@ -445,7 +472,8 @@ TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
             "Mutex action running...\nAccessing mutex Global\\a/b\n! Mutex object not found. Create new mutex option is disabled.\nfailed");
   EXPECT_THAT(Run(take + "\n  " + take + "createnewmutex=false\n    action.group description=inner"),
               EndsWith("Mutex acquired...\n> inner\nok"));
-  WriteAll("locks/corvane-mutex-" + THash::GetHashString("Global\\a/b", TFileHashAlgorithm::SHA256), "1");  // as one that was killed leaves it
+  WriteAll("locks/corvane-mutex-" + THash::GetHashString("Global\\a/b", TFileHashAlgorithm::SHA256),
+           "1");  // as one that was killed leaves it
   EXPECT_THAT(Log(take), EndsWith("Mutex acquired...was abandoned by previous owner.\nok"));
   EXPECT_THAT(Log(take), EndsWith("Mutex acquired...\nok"));
 

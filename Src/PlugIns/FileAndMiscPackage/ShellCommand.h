@@ -7,8 +7,17 @@
 // What a project's command means to the shells of this machine.
 namespace Brantex::ShellCommand {
 
-// The command ends where a line that only changes the folder fails: what follows belongs to the other folder.
+// The command ends where a line that only changes the folder fails: what follows belongs to the other folder. A part with a shell of its own, such as
+// a loop behind a pipe, can't end the whole command: there this folder alone is left out, and a line is added to the file that `kMissedFolders` names.
 std::string EndingWhereCdFails(const std::string& command);
+constexpr const char* kMissedFolders = "CORVANE_MISSED_FOLDERS";  // a variable of the shell's environment
+
+// The words that run this file, by what its first line names where it isn't marked as a program.
+std::string CallOf(const std::string& file);
+
+// Scripts that the shell can't start itself, since they aren't marked as programs or stand in the start folder without "./", get their whole path and,
+// where they need it, what runs them. Raises an Exception for a script that doesn't say so.
+std::string NamingScripts(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
 
 // Why the command can't do here what it says, since it was written for Windows; empty when it can. `folder`: in which it starts.
 std::string FaultOf(const TShellText& command, const std::string& folder);

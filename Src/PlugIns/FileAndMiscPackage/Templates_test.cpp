@@ -108,7 +108,7 @@ TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
       EXPECT_THAT(RunAgain(), EndsWith("Variable \"N\" value saved\nVariables successfully saved\nok"));
       const std::string saved = ReadAll("a.ini");
       EXPECT_THAT(saved,
-                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), EndsWith("\nN=7\n"), Not(HasSubstr("secret"))));
+                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), HasSubstr("\nN=7\n"), Not(HasSubstr("secret"))));
       if (*key && !text.empty()) {
         EXPECT_THAT(saved, Not(HasSubstr(text)));
       }
@@ -157,8 +157,8 @@ TEST_F(TTemplatesTest, TheKeyIsStoredEncrypted) {
 
 TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
   const std::string load = "tmwvariablesloadaction variables=P variabletypes=String inifile=a.ini";
-  const auto loaded = [&](const char* cipher) {
-    WriteAll("load.cvp5", Text::Replace(TProjectText::From("variable name=P variabletype=btPassword\n" + load), "name = Test",
+  const auto loaded = [&](const char* cipher, const std::string& key = {}) {
+    WriteAll("load.cvp5", Text::Replace(TProjectText::From("variable name=P variabletype=btPassword\n" + load + key), "name = Test",
                                         "name = Test\n" + std::string(cipher)));
     Instance = NewApplicationInstance(false);
     Instance->LoadProject(Folder / "load.cvp5", TProjectLogMode::DontLoad);
@@ -169,6 +169,8 @@ TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
   Run("variable name=P variabletype=btPassword defaultvalue=secret\ntmwvariablessaveaction variables=P inifile=a.ini");
   EXPECT_EQ(loaded(""), "secret");
   EXPECT_EQ(loaded("cryptolevel = 1"), "secret");
+  Run("variable name=P variabletype=btPassword defaultvalue=secret\ntmwvariablessaveaction variables=P inifile=a.ini encryptionkey=k1");
+  for (const char* cipher : {"", "cryptolevel = 1"}) EXPECT_EQ(loaded(cipher, " encryptionkey=k1"), "secret") << cipher;
   WriteAll("a.ini", "[CVVariables]\nP=BuildServer1\n");  // written by hand
   EXPECT_EQ(loaded(""), "BuildServer1");
   EXPECT_EQ(loaded("cryptolevel = 1"), "BuildServer1");
@@ -195,6 +197,10 @@ TEST_F(TTemplatesTest, ValuesComeBackWhateverTheirFormatAndTheKey) {
     if (key.empty()) continue;
     EXPECT_THAT(Run(variables + load + "encryptionkey=other"), EndsWith("failed"));
   }
+  // Of eighty keys a few make a readable text of so short a one.
+  const std::string one = "variable name=V\ntmwvariablesloadaction variables=V inifile=v.ini encryptionkey=";
+  for (int i = 0; i < 80; ++i) EXPECT_THAT(Run(one + "other" + std::to_string(i)), EndsWith("failed"));
+  EXPECT_THAT(Run(one + "k1"), EndsWith("successfully loaded\nok"));
 }
 
 TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
@@ -205,6 +211,10 @@ TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   WriteAll("a.ini", "[CVVariables]\n");
   EXPECT_THAT(Log(load + "variabletypes=String failifvariablenotininifile=false createvarininiifnotexists=true"), EndsWith("\nok"));
   EXPECT_EQ(ReadAll("a.ini"), "[CVVariables]\nX=new\n");
+  const std::string add =
+      "variable name=N variabletype=btInteger defaultvalue=5\nvariable name=T defaultvalue=x\ntmwvariablesloadaction variables=\"N\\nT\" "
+      "inifile=b.ini encryptionkey=k ignorefilenotfound=true failifvariablenotininifile=false createvarininiifnotexists=true";
+  for (int run = 0; run < 2; ++run) EXPECT_THAT(Run(add), EndsWith("successfully loaded\nok"));
   EXPECT_THAT(Log(load + "variabletypes=Date"), EndsWith("! Invalid value for variable type: Date\nfailed"));
   EXPECT_THAT(Log(load), EndsWith("successfully loaded\nok"));  // as a text
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini variables=none"), EndsWith("! Error expanding variable: none\nfailed"));

@@ -122,7 +122,7 @@ bool TEmailAction::Prepare(TMail& mail) {
   if (!ReadAttachments(mail) || !ReadServer()) return false;
   const char* step = "Unable to Set Subject";
   try {
-    mail.Head.Subject = ExpandExpression(Subject, true);
+    mail.Head.Subject = ExpandName(*this, Subject);
     step = "Unable to Set Sender Address or name";
     mail.Head.Sender = Expanded(*Sender);
     step = "Unable to Set From Address or name";
@@ -141,7 +141,7 @@ bool TEmailAction::Prepare(TMail& mail) {
 bool TEmailAction::ReadAttachments(TMail& mail) {
   for (const std::string& line : *AttachmentsObject) {
     std::string names;
-    if (!TryExpandExpression("attachment", line, names, false)) return false;
+    if (!TryExpandText(*this, "attachment", line, names, false)) return false;
     for (const std::string& name : Text::SplitLines(names)) {
       if (Text::IsBlank(name)) continue;
       const std::string path = TPathUtils::Native(name);
@@ -160,7 +160,7 @@ bool TEmailAction::ReadServer() {
       EmailOptions()->Require({"SMTPHost", "SMTPPort", "SMTPAuth", "SMTPSSL", "SMTPUseTLS"});
       if (GetAuthenticate()) EmailOptions()->Require({"SMTPUser", "SMTPPass"});
     }
-    FServer.Host = CheckedHost(ExpandExpression(GetHost(), true));
+    FServer.Host = CheckedHost(ExpandName(*this, GetHost()));
     if (FServer.Host.empty()) throw Exception("Host has not been set");
     step = "Unable to Set UserId";
     FServer.UserName = Text::Trim(ExpandExpression(GetUserId(), true));
@@ -184,7 +184,7 @@ bool TEmailAction::ReadServer() {
 }
 
 TMailbox TEmailAction::Expanded(const TMwEmailAddress& address) {
-  return {ExpandExpression(address.Name, true), CheckedAddress(ExpandExpression(address.Address, true))};
+  return {ExpandName(*this, address.Name), CheckedAddress(ExpandName(*this, address.Address))};
 }
 
 // What the project's author wrote may hold expressions; what comes from a file or a variable is taken as it is.
@@ -253,7 +253,7 @@ bool TEmailAction::LogInToPop() {
   if (!PopBeforeSMTP) return true;
   TMailServer server = FServer;
   try {
-    if (!POPHost.empty()) server.Host = CheckedHost(ExpandExpression(POPHost, true));
+    if (!POPHost.empty()) server.Host = CheckedHost(ExpandName(*this, POPHost));
     server.Port = POPPort;
     const bool isRequired = GetUseTLS() == utUseRequireTLS || GetUseTLS() == utUseImplicitTLS;
     server.Tls = POPPort == 995 ? TMailTls::FromTheStart : isRequired ? TMailTls::Required : TMailTls::WhenOffered;

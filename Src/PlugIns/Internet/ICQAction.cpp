@@ -10,7 +10,7 @@ bool TICQAction::Execute() {
   if (TryStrToInt(number).value_or(0) <= 0) throw EFailAction("Invalid ICQ Number : " + number);
   if (!TryExpandSecret(*this, "Password", Cookie, password, true)) return false;
   if (ToICQNumber.empty()) throw EFailAction("To ICQ Number is blank");
-  if (!TryExpandExpression("Message", TheMessage, message, true) || !CheckRecipients()) return false;
+  if (!TryExpandText(*this, "Message", TheMessage, message, true) || !CheckRecipients()) return false;
   LogError("Failed to login");
   LogError("The ICQ service does not exist any more");
   return false;

@@ -32,7 +32,7 @@ bool TMwNNTPAction::Execute() {
       !TryExpandExpression("Email Address", EmailAddress, head.From.Address, true) ||
       !TryExpandExpression("Replyto", ReplyTo, replyTo, false) || !TryExpandExpression("Sender", SenderName, head.From.Name, true) ||
       !TryExpandExpression("News Server", NewsServer, server, true) || !TryExpandExpression("News Groups", Groups, groups, true) ||
-      !TryExpandExpression("Body", Body->GetText(), body, true) || !TryExpandExpression("Subject", Subject, head.Subject, true)) {
+      !TryExpandText(*this, "Body", Body->GetText(), body, true) || !TryExpandExpression("Subject", Subject, head.Subject, true)) {
     return false;
   }
   if (Login &&

@@ -94,7 +94,7 @@ bool TWinSCPAction::WriteScript() {
       return FailWith(*this, {e.what()});
     }
   }
-  if (!TryExpandExpression("Script", WithMarkedTokens(text), text, true)) return false;
+  if (!TryExpandText(*this, "Script", WithMarkedTokens(text), text, true)) return false;
   text = Text::Replace(text, std::string(1, kMark), "%") + "\r\nexit";
   ReplaceFile(FScriptFile, std::string(TEncoding::UTF8.Preamble()) + text, 0600);
   return true;
@@ -150,7 +150,8 @@ const TClass& TWinSCPAction::Class() {
       .Published<&T::Source>("Source").Help("Where the script stands")
       .Published<&T::Script>("Script").Help("The client's commands, one a line; $WINSCP_HOST$ and its kin stand for the settings above")
       .Published<&T::ScriptFile>("ScriptFile")
-      .Published<&T::Arguments>("Arguments").Help("One a line: $1$, $2$ and so on in the script");
+      .Published<&T::Arguments>("Arguments").Help("One a line: $1$, $2$ and so on in the script")
+      .Redeclare("LogProcessParameters").Default(false);  // what a new one has
   return info;
 }
 

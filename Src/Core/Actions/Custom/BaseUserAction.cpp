@@ -3,6 +3,7 @@
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
@@ -105,6 +106,7 @@ void TMwBaseUserAction::UpdateProperty(const std::string& name, const std::strin
   }
   const TPropertyStore::TItem* item = FPropertyStore->ItemByName(name);
   if (!item) return;
+  FHeldValues.insert(name);
   if (!item->IsEncrypted) return SetStoredValue(*FPropertyStore, name, value);
   try {
     const std::string text = DecryptString(value);
@@ -125,9 +127,16 @@ std::vector<TMwBaseUserAction::TStoredValue> TMwBaseUserAction::ValuesToStore() 
   return values;
 }
 
+// What the package gives stays out of a file that doesn't have it.
 void TMwBaseUserAction::WriteProperties(ICustomPropertyWriter& writer) {
+  const auto isGiven = [&](const TPropertyStore::TItem& item) {
+    TPropertyStore fresh;
+    fresh.AddProperty(item);
+    return !FHeldValues.empty() && !FHeldValues.contains(item.Name) && fresh.Item(0).StoredText() == item.StoredText();
+  };
   for (const TStoredValue& value : ValuesToStore()) {
     const TPropertyStore::TItem* item = FPropertyStore->ItemByName(value.Name);
+    if (item && isGiven(*item)) continue;
     if (!value.Text.empty() || !item || !item->DefaultValue.empty()) writer.WriteProperty(value.Name, value.Type, value.Text);
   }
 }
@@ -357,7 +366,7 @@ std::unique_ptr<TMwProcess> TMwBaseUserAction::NewActionProcess() {
   process->ImpersonateUser = ImpersonateUser;
   process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
   if (ImpersonateUser) {
-    process->ImpersonateUserName = ExpandExpression(ImpersonateUserName, true);
+    process->ImpersonateUserName = ExpandName(*this, ImpersonateUserName);
     process->ImpersonateUserPassword = ImpersonateToken;
   }
   if (FDefinition->CodePage != 1) process->Encoding = TEncoding{FDefinition->CodePage};

@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "Core/Actions/Custom/Context.h"
 #include "Core/Actions/Custom/Types.h"
 
@@ -114,6 +116,7 @@ class TMwBaseUserAction : public TMwAction,
   TRunningImplementation FRunning;
   const std::shared_ptr<TPropertyStore> FPropertyStore = New<TPropertyStore>();
   std::vector<TStoredValue> FStoredValues;  // as they stand in the file, while there is no definition
+  std::set<std::string, Text::LessNoCase> FHeldValues;  // that the file has; empty for a new action
   std::string FSerializeAs, FStoredActionName;
   int FBaseEventCount = 0;
 

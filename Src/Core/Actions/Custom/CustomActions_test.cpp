@@ -259,7 +259,8 @@ TEST_F(TCustomActionsTest, AReloadKeepsWhatProjectsHold) {
   EXPECT_EQ(Run("action.say as.text=hello as.old=gone\n action.script name=OnDone script=\"x();\""), "> Say\n1 hello\nok");
   auto reload = [&](const std::string& text) {
     WriteAll(file, text);
-    std::filesystem::last_write_time(file, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+    std::filesystem::last_write_time(file,
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));  // a copy of an older one
     const bool isLoaded = CustomActionServices().ReloadPackage(file);
     Instance->GetProject()->ReloadAllCustomActionsFromPackageDefs();
     return isLoaded;

@@ -158,11 +158,16 @@ void TMwCustomActionServices::LoadKnownPackages(bool isIDE, bool showFileNames) 
   }
 }
 
+static bool ReadPackageFile(TMwUserActionPackageDef& package, const std::string& fileName, std::string& error) {
+  package.FileTime = TFileInfo::GetFileDateTime(fileName);
+  return package.LoadFromFile(fileName, error);
+}
+
 bool TMwCustomActionServices::LoadPackageFile(const std::string& fileName, bool isIDE, const std::string& description) {
   std::string error;
   auto load = [&](TMwUserActionPackageDef& package, std::string& reason) {
     if (!TPathUtils::FileExists(fileName)) throw Exception("The file does not exist");  // which would count as an empty package
-    return package.LoadFromFile(fileName, reason);
+    return ReadPackageFile(package, fileName, reason);
   };
   const auto package = ReadPackage(load, error);
   if (!package) Report(TPackageErrorReason::erLoadingError, fileName, error);
@@ -172,7 +177,11 @@ bool TMwCustomActionServices::LoadPackageFile(const std::string& fileName, bool 
 TMwCustomActionServices::PPackage TMwCustomActionServices::LoadPackageFromBytes(const std::string& bytes, const std::string& fileName,
                                                                                 bool isIDE) {
   std::string error;
-  auto package = ReadPackage([&](auto& p, auto& e) { return p.LoadFromBytes(bytes, e, {}, fileName); }, error);
+  const auto load = [&](TMwUserActionPackageDef& package, std::string& reason) {
+    package.FileTime = TFileInfo::GetFileDateTime(fileName);
+    return package.LoadFromBytes(bytes, reason, {}, fileName);
+  };
+  const auto package = ReadPackage(load, error);
   return package && RegisterPackage(package, isIDE, {}) ? package : nullptr;
 }
 
@@ -280,9 +289,9 @@ bool TMwCustomActionServices::ReloadPackage(const std::string& fileName) {
   const PPackage old = ValueOr(FPackages, fileName, {});
   if (!old) throw Exception("Package file not loaded : " + fileName);
   if (!TPathUtils::FileExists(fileName)) throw Exception("Package file not found : " + fileName);
-  if (TFileInfo::GetFileDateTime(fileName).Value <= old->LastLoaded.Value) return true;
+  if (TFileInfo::GetFileDateTime(fileName).Value == old->FileTime.Value) return true;  // a copy of an older file has an older time
   std::string error;
-  auto package = ReadPackage([&](auto& p, auto& e) { return p.LoadFromFile(fileName, e); }, error);
+  auto package = ReadPackage([&](auto& p, auto& e) { return ReadPackageFile(p, fileName, e); }, error);
   if (!package) return Report(TPackageErrorReason::erLoadingError, fileName, error), false;
   UnloadPackage(fileName);
   return RegisterPackage(package, true, {});

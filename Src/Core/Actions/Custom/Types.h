@@ -123,6 +123,7 @@ class TMwUserActionPackageDef {
   std::string FileName;  // last read or written
   int PackageVersion = 80;
   TDateTime LastLoaded;
+  TDateTime FileTime;                                                  // as it was then
   std::map<std::string, std::string, Text::LessNoCase> CommonScripts;  // by language: for all actions of the package
   std::vector<std::shared_ptr<TMwUserActionDef>> Actions;
   std::vector<TMwUserActionPropertyPageDef> PropertyPages;  // shared ones

@@ -1,5 +1,7 @@
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
 
+#include "Core/Actions/Helpers.h"
+
 namespace Brantex {
 
 bool TFileSetBaseAction::Execute() {
@@ -33,7 +35,7 @@ static bool IsDivided(const std::string& file, TFileSetQuoteType quote, const st
 bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const bool hasOwnSeparator = !UseDefaultSeparator && SeparatorType == TFileSetSepType::spOther;
   std::string separator;
-  if (hasOwnSeparator && !TryExpandExpression("Separator", SeparatorChar, separator, true)) return false;
+  if (hasOwnSeparator && !TryExpandText(*this, "Separator", SeparatorChar, separator, true)) return false;
   if (MwVariable.empty()) {
     LogError("Error: Variable not set");
     return false;

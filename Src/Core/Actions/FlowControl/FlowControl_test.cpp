@@ -107,6 +107,11 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
       {"a/b", "=", "a\\\\b", "a/b = a\\b  [string comparison evaluates false]", false},
       {"%PW%", "=", "secret", "**** = ****  [string comparison evaluates true]", true},
       {"0123456789012345678901234567890123", "starts with", "0", "\"012345678901234567890123456789...\" starts with \"0\"", true},
+      {"/srv/releases/nightly/2026-12-24/app-1.2.3-amd64-linux-gnu.tar", "=", "/srv/releases/nightly/2026-12-24/app-1.3",
+       "/srv/releases/nightly/2026-12-24/app-1.2.3-amd64-linux... = /srv/releases/nightly/2026-12-24/app-1.3  [string comparison evaluates false]",
+       false},
+      {"/srv/releases/nightly/2026-12-24/app-1.2.3-amd64.tar", "ends with", ".tar",
+       "\"/srv/releases/nightly/2026-12-24/app-1.2.3-amd64.tar\" ends with \".tar\"", true},
   };
   std::string text = R"(
 variable name=D1 variabletype=btDateTime defaultvalue=2024-02-29

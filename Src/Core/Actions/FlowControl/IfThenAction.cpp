@@ -49,7 +49,23 @@ bool IsCSVMember(const std::string& value, const std::string& list) {
   return std::any_of(items.begin(), items.end(), [&](const std::string& item) { return Text::LowerAll(item) == Text::LowerAll(value); });
 }
 
-std::string Shortened(const std::string& value) { return Text::Length(value) > 33 ? Text::SubString(value, 1, 30) + "..." : value; }
+// How two compared values stand in the log. A long one is cut, but never before the place where the two differ: else nobody could check the decision.
+std::pair<std::string, std::string> Shortened(const std::string& left, const std::string& right, bool isDecidedAtStart) {
+  constexpr size_t kLong = 33, kShown = 30, kMost = 500;
+  if (Text::Length(left) <= kLong && Text::Length(right) <= kLong) return {left, right};
+  const std::u16string sides[] = {Text::ToUtf16(left), Text::ToUtf16(right)};
+  const auto folded = [](char16_t c) { return c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c; };
+  const size_t same = size_t(std::ranges::mismatch(sides[0], sides[1], {}, folded, folded).in1 - sides[0].begin());
+  const bool areEqual = same == sides[0].size() && same == sides[1].size();
+  const size_t from = areEqual || same < kMost ? 0 : same - kShown, to = areEqual ? kShown : std::max(kShown, same + kShown / 2);
+  const auto shown = [&](const std::u16string& side) {
+    const size_t most = isDecidedAtStart ? std::max(to, kLong) : kMost;
+    if (side.size() <= most) return Text::FromUtf16(side);
+    if (!isDecidedAtStart) return Text::FromUtf16(side.substr(0, kMost / 2) + u"..." + side.substr(side.size() - kMost / 2));
+    return Text::FromUtf16((from ? u"..." : u"") + side.substr(from, to - from) + u"...");
+  };
+  return {shown(sides[0]), shown(sides[1])};
+}
 
 bool TakesPart(const TMwAction& action) { return action.GetEnabled() && !action.IsComment(); }
 
@@ -156,8 +172,9 @@ bool TMwIfThenAction::Execute() {
     }
     term.Left = WithoutLastBreaks(term.Left);  // which a program's output has
     term.Right = WithoutLastBreaks(term.Right);
-    term.ShownLeft = Shortened(MaskPasswords(term.Left));
-    term.ShownRight = Shortened(MaskPasswords(term.Right));
+    const bool isDecidedAtStart = kOperators[size_t(term.Operator)].Symbol || term.Operator == TMwIfOperator::coStartsWith ||
+                                  term.Operator == TMwIfOperator::coNotStartsWith;
+    std::tie(term.ShownLeft, term.ShownRight) = Shortened(MaskPasswords(term.Left), MaskPasswords(term.Right), isDecidedAtStart);
     try {
       const bool holds = EvaluateTerm(term);
       result = i == 0 ? holds : joinedByAnd ? result && holds : result || holds;

@@ -1,6 +1,7 @@
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 
 #include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Project/Info.h"
@@ -160,7 +161,7 @@ void TIncludeProjectAction::Close(TInclusion& included) {
 }
 
 bool TIncludeProjectAction::FindList(TInclusion& included) {
-  const std::string name = ExpandExpression(RunActionList, true);
+  const std::string name = ExpandName(*this, RunActionList);
   included.List =
       name.empty() ? included.Project->GetActionLists()->GetStartActionList() : included.Project->GetActionLists()->GetListByName(name);
   if (!included.List) LogError("Action List [" + name + "] not found in project");
@@ -217,7 +218,8 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
                                              .Stepper = context.GetStepper(),
                                              .ParentAction = Self<TMwAction>(),
                                              .CallDepth = context.GetCallDepth() + 1,
-                                             .EnableBreakPoints = mode == TSteppingMode::SteppingInto});
+                                             .EnableBreakPoints = mode == TSteppingMode::SteppingInto,
+                                             .IsRunFailing = context.GetExceptionOccurred()});
     included.Instance->SetEntryActionListID(included.List->GetID());
     outcome = context.GetStepper()->ProcessCommands(runner, mode);
   } else {
@@ -302,7 +304,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     const std::string rawName(Text::Trim(parameter->Name));
     if (rawName.empty()) continue;
     try {
-      const std::string name = ExpandExpression(rawName, true);
+      const std::string name = ExpandName(*this, rawName);
       TExpandedText value = ExpandPieces(parameter->GetValue());
       const std::string plain = value.Text;
       const TOrigin origin = value.Settle();

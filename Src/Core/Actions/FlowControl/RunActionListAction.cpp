@@ -38,7 +38,8 @@ bool TRunActionListAction::Run(const PTarget& list) {
                                            .ParentAction = Self<TMwAction>(),
                                            .CallDepth = context.GetCallDepth() + 1,
                                            .IsAsync = isAsync,
-                                           .EnableBreakPoints = context.GetEnableBreakPoints() && !isAsync});
+                                           .EnableBreakPoints = context.GetEnableBreakPoints() && !isAsync,
+                                           .IsRunFailing = context.GetExceptionOccurred()});
   LogInfo("Running Action List : " + list->GetListName());
   const TRunOutcome outcome = context.GetStepper()->ProcessCommands(runner, context.GetStepper()->GetStepMode());
   if (!outcome.RunResult) {

@@ -1,6 +1,7 @@
 #include "Core/Actions/PropertySets/BaseAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 
 namespace Brantex {
@@ -109,8 +110,8 @@ bool TMwPropertySetSetValuesAction::DoPropertySetOperation(IPropertySet& set) {
 
 bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
   std::string prefix, separator, suffix, padLength, pad;
-  if (!TryExpandExpression("Prefix", Prefix, prefix, false) || !TryExpandExpression("Separator", Separator, separator, false) ||
-      !TryExpandExpression("Suffix", Suffix, suffix, false) || !TryExpandExpression("Pad Length", PadLength, padLength, false) ||
+  if (!TryExpandText(*this, "Prefix", Prefix, prefix, false) || !TryExpandText(*this, "Separator", Separator, separator, false) ||
+      !TryExpandText(*this, "Suffix", Suffix, suffix, false) || !TryExpandExpression("Pad Length", PadLength, padLength, false) ||
       !TryExpandExpression("Pad Character", PadCharacter, pad, false)) {
     return false;
   }

@@ -75,16 +75,21 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
       const auto lists = project->GetActionLists();
       const std::string wanted = ExpandExpression(ActionListID, true);
       const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
-      if (!list && !wanted.empty() && wanted[0] != '{')
-        throw Exception("There is no action list \"" + wanted + "\"");  // an ID may be of another project
+      if (!list) WarnOfMissingPart("action list", "ActionListID", wanted);
       return instance->ExportTargetLog(list ? list->GetTargetID() : wanted, settings);
     }
     case TExportFragment::expAction: {
-      PAction action = project->FindActionByOriginalID(FragmentActionID);
+      PAction action = FragmentActionID.empty() ? nullptr : project->FindActionByOriginalID(FragmentActionID);
+      if (!action) WarnOfMissingPart("action", "FragmentActionID", FragmentActionID);
       return instance->ExportActionLog(action ? action->GetObjectID() : FragmentActionID, RecursiveActions, settings);
     }
   }
   return false;
+}
+
+void TExportLogAction::WarnOfMissingPart(const std::string& kind, const std::string& property, const std::string& id) {
+  LogWarning(id.empty() ? "Nothing is exported: " + property + " names no " + kind + " of this project"
+                        : "Nothing is exported unless another project of this run has it: there is no " + kind + " \"" + id + "\"");
 }
 
 // An included project has no build of its own: its log is that of its list "Default", or of the list that includes it.
@@ -123,7 +128,11 @@ TMwLogExportOptions TExportLogAction::GetOptions() const {
 
 bool TExportLogAction::Validate(TMwActionValidationError& error) {
   if (OutputFile.empty()) error.AddError("Output File", "An output file has not been specified");
-  return !OutputFile.empty();
+  const bool isListMissing = ExportFragment == TExportFragment::expActionList && ActionListID.empty();
+  const bool isActionMissing = ExportFragment == TExportFragment::expAction && FragmentActionID.empty();
+  if (isListMissing) error.AddError("ActionListID", "The action list to export has not been specified");
+  if (isActionMissing) error.AddError("FragmentActionID", "The action to export has not been specified");
+  return !OutputFile.empty() && !isListMissing && !isActionMissing;
 }
 
 std::string TExportLogAction::GetFormattedDescription() {

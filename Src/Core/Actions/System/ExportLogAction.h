@@ -37,6 +37,7 @@ class TExportLogAction : public TMwAction {
 
  private:
   bool Export(TLogExportSettings& settings);
+  void WarnOfMissingPart(const std::string& kind, const std::string& property, const std::string& id);
   bool ExportOfIncludedProject(const TLogExportSettings& settings);
   TMwLogExportOptions GetOptions() const;
 };

@@ -114,6 +114,46 @@ target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   EXPECT_THAT(File("root.txt"), testing::AllOf(HasSubstr("inner"), HasSubstr("caller"), HasSubstr("first")));
 }
 
+// Only the run knows that what goes on around the export has failed.
+TEST_F(TSystemTest, AnXmlLogSaysWhetherTheRunFails) {
+  const auto result = [&](const std::string& text) {
+    const std::string path = Folder / "log.xml";
+    RunLogged(Text::Replace(text, "EXPORT", "action.log.export exportformat=efXML outputfile=\"" + path + "\""));
+    const std::string log = File("log.xml");
+    return log.substr(log.find(" result=\"") + 9, 1);
+  };
+  const std::string fails = "action.try\n  action.raise\n",
+                    call = "  action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}\n";
+  const std::string list = "target name=Other targetid={00000000-0000-0000-0000-00000000000A}\n  EXPORT\n";
+  const std::pair<std::string, const char*> cases[] = {
+      {fails + "action.finally\n  EXPORT\naction.end\n", "0"},
+      {fails + "action.finally\n" + call + "action.end\n" + list, "0"},
+      {fails + "action.finally\n  action.group.parallel\n    EXPORT\naction.end\n", "0"},
+      {fails + "action.finally\n  action.try\n    EXPORT\n  action.finally\n  action.end\naction.end\n", "0"},
+      {fails + "action.catch\n  EXPORT\naction.end\n", "0"},
+      {"action.try\n  action.build.stop buildresult=false\naction.finally\n  EXPORT\naction.end\n", "0"},
+      {fails + "action.catch\naction.finally\n  EXPORT\naction.end\n", "1"},
+      {fails + "action.catch\naction.end\n" + "EXPORT\n", "1"},
+      {"action.try\n  action.group\naction.finally\n" + call + "action.end\n" + list, "1"},
+  };
+  for (const auto& [text, expected] : cases) EXPECT_EQ(result(text), expected) << text;
+}
+
+TEST_F(TSystemTest, AnExportTakesThePlaceOfNoProject) {
+  const std::string outer = Folder / "outer.cvp5";
+  Open("action.log.export exportformat=efXML ignorefailure=true outputfile=\"" + outer +
+           "\"\naction.log.export exportformat=efXML outputfile=\"" + (Folder / "inner.cvpInf") + "\"\n",
+       "inner.cvp5");
+  Open("action.project.include projectfile=\"" + (Folder / "inner.cvp5") + "\"\n", "outer.cvp5");
+  const std::string text = ReadAll(outer);
+  Instance = NewApplicationInstance(true);
+  Instance->LoadProject(outer, TProjectLogMode::UseTemp);
+  Instance->ResetVariables();
+  EXPECT_THAT(RunAgain(), testing::AllOf(HasSubstr("would take the place of " + outer), EndsWith("failed")));
+  EXPECT_EQ(ReadAll(outer), text);
+  EXPECT_THAT(ReadAll(Folder / "inner.cvpInf"), Not(HasSubstr("mw6log")));
+}
+
 TEST_F(TSystemTest, AFailedExportSaysWhy) {
   const std::string file = Folder / "log.xml";
   EXPECT_THAT(Run("action.log.export exportformat=efXML outputfile=\"" + file + "\""),

@@ -118,6 +118,8 @@ void TSetVariableAction::Assign() {
   const bool isChanged = text != value && Modifier != TMwSetVariableModifier::smEncrypt;
   const bool isSecret = IsSecret() || (isChanged && MaskPasswords(value) != value);
   if (ForceType == TMwSetVariableForceType::ftPassword) KeepSecret(text);
+  const bool addsQuotes = Modifier == TMwSetVariableModifier::smAddQuotes || Modifier == TMwSetVariableModifier::smAddDoubleQuotes;
+  if (addsQuotes) origin = std::min(origin, TOrigin::Outside);  // for a command, in which they are no letters of a file's name
   if (Modifier == TMwSetVariableModifier::smDecrypt) origin = TOrigin::Outside;  // a secret is taken as it stands
   const TVariant date = expanded.Date && text == value ? TVariant(*expanded.Date) : TVariant();
   if (ForceType == TMwSetVariableForceType::ftDateTime && date.IsDate()) SetVariable(VariableName, date);

@@ -101,6 +101,22 @@ action.variable.set description=i newvalue=1
       "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
 }
 
+TEST_F(TVariablesTest, AFilesNameInQuotesIsForACommand) {
+  const std::string log = Run(R"(
+variable name=NAME
+variable name=QUOTED
+action.fileset.define filesetname=S
+  fileset basedirectory=/etc
+    fileset.patternlist name=PATTERNLIST
+      fileset.pattern item=passwd
+action.variable.set variablename=NAME newvalue=%S.File(0)%
+action.variable.set variablename=QUOTED newvalue=%NAME% modifier=smAddQuotes
+)");
+  const PVariableNameSpace names = Instance->GetProject()->GetVariables();
+  EXPECT_EQ(names->ResolveVariable("NAME")->GetOrigin(), TOrigin::FileName) << log;
+  EXPECT_EQ(names->ResolveVariable("QUOTED")->GetOrigin(), TOrigin::Outside);
+}
+
 TEST_F(TVariablesTest, ANumberStaysAsItWasWritten) {
   const std::string log = Run(R"(
 variable name=VERSION defaultvalue=1.10

@@ -26,6 +26,8 @@ class TVBScript::TImpl {
   TRuntime Runtime;
   TProcedure Scope;
   std::vector<const TProcedure*> Modules;
+  std::string ExpressionText;
+  std::shared_ptr<const TExpression> Expression;  // the last one: a condition in a loop is asked again and again
 };
 
 TVBScript::TVBScript(std::stop_token stop) : FImpl(std::make_unique<TImpl>(std::move(stop))) {}
@@ -76,8 +78,14 @@ TVariant TVBScript::Call(std::string_view name, std::vector<TVariant>& arguments
 }
 
 TVariant TVBScript::Evaluate(std::string_view expression) {
-  return FImpl->Do({1, 1},
-                   [&](TFrame& frame) { return Take(*TParser(frame.Runtime).ParseExpression(expression, frame.Procedure), frame); });
+  return FImpl->Do({1, 1}, [&](TFrame& frame) {
+    if (!FImpl->Expression || FImpl->ExpressionText != expression) {
+      FImpl->Expression = TParser(frame.Runtime).ParseExpression(expression, frame.Procedure);
+      FImpl->ExpressionText = expression;
+    }
+    const auto held = FImpl->Expression;
+    return Take(*held, frame);
+  });
 }
 
 }  // namespace Brantex

@@ -8,7 +8,7 @@
 namespace Brantex {
 namespace {
 
-constexpr const char* kImageFilter = "ISO Image Files (*.iso)|*.ISO|All Files (*.*)|*.*";
+constexpr const char* kImageFilter = "ISO Image Files (*.iso)|*.iso|All Files (*.*)|*.*";
 constexpr int kMostMegabytes = 10000;
 
 // ---- Actions that use a recorder -------------------------------------------------------------------------------------------------------
@@ -96,7 +96,7 @@ class TCreateISOFrame : public TPropertyPage {
     Spin("spnMaxSize", "", "MaxImageSize").Range(1, kMostMegabytes).WithUnit("MB").Beside();
     Check("chkPreserve", "Preserve file creation && modification DateTimes", "PreserveFileDateTime");
     Heading("Bootable image file");
-    Edit("edtBootImage", "", "BootImage").SaveFile("Select File", kImageFilter);
+    Edit("edtBootImage", "", "BootImage").File("Bootable Image File", "All Files (*.*)|*.*");
   }
 };
 

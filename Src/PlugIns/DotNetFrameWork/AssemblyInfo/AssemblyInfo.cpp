@@ -375,10 +375,16 @@ void TBrantexAssemblyInfo::AddNewEntries() {
   if (!isKnown) throw EUnknownSource("File : " + FFileName + " has no assembly attribute, and its kind is unknown: it gets no new ones.");
   if (FSource->IsBroken) throw Exception("File : " + FFileName + " has a comment or a text without an end: it gets no new attributes.");
   Say("Processing new Attributes...");
+  const size_t place = FindPlace();
+  const bool needsNameSpace =
+      FSyntax->Head && !RegEx::IsMatch(FSource->Code.substr(0, place), R"((?<!=)(?<!= )\bSystem\.Reflection\b(?!\s*\.))");
   std::vector<std::string> lines = {std::string(FSyntax->OpenRegion)};
   for (const TEntry& entry : FNewEntries) {
     const std::string value = ToSource(entry, {});
-    lines.push_back(std::string(FSyntax->First) + entry.Name + "(" + value + ")" + std::string(FSyntax->Last));
+    const std::string key = KeyOf(entry.Name);
+    const bool isShort = needsNameSpace && (IsText(key) || IsVersion(key)) && entry.Name.find_first_of(".:") == std::string::npos;
+    lines.push_back(std::string(FSyntax->First) + (isShort ? "System.Reflection." : "") + entry.Name + "(" + value + ")" +
+                    std::string(FSyntax->Last));
     Say("Adding Entry : " + lines.back());
     const bool isText = value.find_first_of("\"'") != value.npos;
     if (!isText && !value.empty() && !LooksLikeConstant(value))
@@ -390,7 +396,6 @@ void TBrantexAssemblyInfo::AddNewEntries() {
 
   const size_t lineEnd = FSource->LineEnd(0), nextLine = FSource->NextLine(0);
   const std::string lineBreak = lineEnd == nextLine ? "\r\n" : Source(lineEnd, nextLine);
-  const size_t place = FindPlace();
   const bool isEnd = place == FText.size(), isWithin = place != FSource->LineStart(place);
   const bool isBlankNext = !isEnd && !isWithin && FSource->LineEnd(place) == place;
   if (isBlankNext && lines.back().empty()) lines.pop_back();

@@ -122,6 +122,8 @@ TEST(AssemblyInfo, KnowsWhatIsCode) {
       {"a.cs", "#region a /* b\n[assembly: AssemblyVersion(\"1.0\")]\n", "#region a /* b\n[assembly: AssemblyVersion(\"2.0\")]\n"},
       {"a.cs", "#if A\n[assembly: AssemblyVersion(\"1\")]\n#else\n[assembly: AssemblyVersion(\"3\")]\n#endif\n",
        "#if A\n[assembly: AssemblyVersion(\"2.0\")]\n#else\n[assembly: AssemblyVersion(\"2.0\")]\n#endif\n"},
+      {"a.cs", "#if false\n[assembly: AssemblyVersion(\"1\")]\n#if B\n#endif\n#endif\n[assembly: AssemblyVersion(\"1\")]\n",
+       "#if false\n[assembly: AssemblyVersion(\"1\")]\n#if B\n#endif\n#endif\n[assembly: AssemblyVersion(\"2.0\")]\n"},
       {"a.cs", "class A { string s = \"\"\"\n[assembly: AssemblyVersion(\"1.0\")]\n\"\"\"; }",
        "^class A { string s = \"\"\"\n[assembly: AssemblyVersion(\"1.0\")]\n\"\"\"; }"},
       {"a.cs", "using M =\n  A.B;\nclass C {}\n", "using M =\n  A.B;\n^class C {}\n"},
@@ -176,6 +178,13 @@ TEST(AssemblyInfo, AddsWhatTheFileLacks) {
     const std::string updated = Update(file, text, {{"A", "0"}, {"B", "true", false}, {"System.AAttribute", "1"}}, false);
     EXPECT_EQ(Text::Replace(updated, "System.AAttribute", "A"), result);
   }
+}
+
+TEST(AssemblyInfo, NewAttributesNeedNoOtherLine) {
+  for (const auto& [text, name] : {std::pair("using System.Reflection;\n", "[assembly: AssemblyTitle("),
+                                   {"using R = System.Reflection;\n", "[assembly: System.Reflection.AssemblyTitle("},
+                                   {"namespace N { using System.Reflection; }\n", "[assembly: System.Reflection.AssemblyTitle("}})
+    EXPECT_THAT(Update("a.cs", text, {{"AssemblyTitle", "t"}}, false), HasSubstr(name)) << text;
 }
 
 // ---- The actions -----------------------------------------------------------------------------------------------------------------------

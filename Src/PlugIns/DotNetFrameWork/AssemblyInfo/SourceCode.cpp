@@ -105,10 +105,24 @@ bool TSourceCode::SkipDirective() {
   static thread_local const TRegularExpression words(R"(^#\s*(end\s+)?\w*)", {RegExOption::IgnoreCase});
   if (FText[FAt] != '#' || Is(alPascal) || !BeginsLine()) return false;
   const size_t end = LineEnd(FAt);
+  const std::string line = FText.substr(FAt, end - FAt);
   HasComments = true;
-  FAt += words.Match(FText.substr(FAt, end - FAt)).ByteEnd();
+  FAt += words.Match(line).ByteEnd();
   Fill(end, ' ');
+  if (RegEx::IsMatch(line, R"(^#\s*if\s+(false|0)(\s+then)?\s*(//.*)?$)", {RegExOption::IgnoreCase})) SkipDeadCode();
   return true;
+}
+
+// What "#if false" leaves out, up to its "#else" or "#endif".
+void TSourceCode::SkipDeadCode() {
+  size_t at = NextLine(FAt);
+  for (int depth = 1; at < FText.size(); at = NextLine(at)) {
+    const std::string word =
+        RegEx::Match(FText.substr(at, LineEnd(at) - at), R"(^\s*#\s*(if|el|end\s*if))", {RegExOption::IgnoreCase}).GroupValue(1);
+    if (Text::Same(word, "if")) ++depth;
+    else if (!word.empty() && (depth == 1 || !Text::Same(word, "el")) && --depth == 0) break;
+  }
+  Fill(at, ' ');
 }
 
 size_t TSourceCode::QuoteAt(size_t at) const {

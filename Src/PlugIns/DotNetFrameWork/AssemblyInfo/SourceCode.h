@@ -37,6 +37,7 @@ class TSourceCode {
   bool BeginsLine() const;
   void Fill(size_t end, char with);
   bool SkipDirective();
+  void SkipDeadCode();
   bool SkipText();
   size_t FindEndOfText(size_t from, size_t limit, bool hasEscapes) const;
   size_t QuoteAt(size_t at) const;  // its length; 0 when there is none

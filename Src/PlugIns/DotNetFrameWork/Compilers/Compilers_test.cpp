@@ -85,6 +85,11 @@ TEST_F(TCompilersTest, ErrorsAndWarningsAreCountedInBothStreams) {
   EXPECT_THAT(Log(action),
               AllOf(HasSubstr("\n? a.cs(1,2): warning CS1: w\n"), HasSubstr("\n! a.cs(1,2): error CS2: e\n"), EndsWith("failed")));
   EXPECT_EQ(Metrics(action), "Warnings=2\nErrors=1\n");
+  MakeTool("net/v4.0.30319/csc.exe", "echo 'Out of memory' >&2; exit $(cat code)");
+  for (const auto& [code, line] : {std::pair("1", "\n! Out of memory\n"), {"0", "\nOut of memory\n"}}) {
+    WriteAll("p/code", code);
+    EXPECT_THAT(Log(action), HasSubstr(line)) << "a compiler that breaks down";
+  }
 }
 
 // ---- Projects --------------------------------------------------------------------------------------------------------------------------
@@ -116,6 +121,13 @@ TEST_F(TProjectCompilersTest, AProjectGivesAllOptions) {
             "/out:~/p/bin/Debug/App.exe|~/p/Main.cs|~/p/sub/Other.cs|");
   EXPECT_EQ(ReadAll("p/bin/Debug/App.exe.config"), "c");
   EXPECT_TRUE(std::filesystem::exists("p/obj/Debug/Shop.Forms.Main.resources"));
+}
+
+TEST_F(TProjectCompilersTest, NamesInAProjectMayHaveTheSignsOfLists) {
+  for (const char* name : {"p/a,b;c=d.cs", "p/e,f=g.png"}) WriteAll(name, "");
+  WriteAll("p/a.csproj", Text::Replace(Text::Replace(kProject, "sub\\Other.cs", "a,b;c=d.cs"), "pics\\logo.png", "e,f=g.png"));
+  EXPECT_THAT(Options("tmwcsprojcompileraction projectfile=p/a.csproj configname=Debug"),
+              AllOf(HasSubstr("|/resource:\"~/p/e,f=g.png\",\"Shop.e,f=g.png\"|"), EndsWith("|\"~/p/a,b;c=d.cs\"|")));
 }
 
 // The file's name, which says what kind of project it is, and the folder of its libraries may come from variables.

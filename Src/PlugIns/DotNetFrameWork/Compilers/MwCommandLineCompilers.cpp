@@ -54,7 +54,7 @@ bool TMwCustomCSharpCompilerAction::GenerateResponseFile(const std::string& proj
   if (!folders.empty() && !AddLine(lines, "Library Locations", DoubleQuoteString("/lib:" + folders, true))) return false;
   return AddMultiplePathsToResponseFile(lines, "win32icon", "Icons", Icon) &&
          AddMultiplePathsToResponseFile(lines, "win32res", "Win32 Resources", Win32Resources) &&
-         TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
+         AddItems(lines, "/win32res:", TProjectItem::Win32Resource) && TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
 }
 
 const TClass& TMwCustomCSharpCompilerAction::Class() {
@@ -77,7 +77,7 @@ const TClass& TMwCSharpCompilerAction::Class() {
       .Published<&T::Modules>("Modules")
       .Published<&T::LibLocations>("LibLocations")
       .Published<&T::NoSTDLib>("NoSTDLib")
-      .Published<&T::References>("References")
+      .Published<&T::References>("References").Help("Libraries, parted by ; or ,")
       .Published<&T::Checked>("Checked")
       .Published<&T::Debug>("Debug")
       .Published<&T::FullPaths>("FullPaths")
@@ -85,17 +85,17 @@ const TClass& TMwCSharpCompilerAction::Class() {
       .Published<&T::WarningLevel>("WarningLevel")
       .Published<&T::WarnAsError>("WarnAsError")
       .Published<&T::Defines>("Defines")
-      .Published<&T::LinkResources>("LinkResources")
-      .Published<&T::Resources>("Resources")
+      .Published<&T::LinkResources>("LinkResources").Help("Files, parted by ,; FILE=NAME gives one a name")
+      .Published<&T::Resources>("Resources").Help("Files, parted by ,; FILE=NAME gives one a name")
       .Published<&T::Icon>("Icon")
-      .Published<&T::Win32Resources>("Win32Resources")
+      .Published<&T::Win32Resources>("Win32Resources").Help("Files, parted by ; or ,")
       .Published<&T::Incremental>("Incremental")
       .Published<&T::MainClass>("MainClass")
       .Published<&T::NoConfig>("NoConfig")
       .Published<&T::RecurseDir>("RecurseDir").Names<TFolderName>()
       .Published<&T::RecurseFiles>("RecurseFiles")
       .Published<&T::CompileUnsafe>("CompileUnsafe")
-      .Published<&T::Files>("Files")
+      .Published<&T::Files>("Files").Help("The sources, parted by ;")
       .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>()
       .Published<&T::BaseAddress>("BaseAddress")
       .Published<&T::CodePage>("CodePage")
@@ -132,6 +132,7 @@ bool TMwCustomVBDotNetCompilerAction::GenerateResponseFile(const std::string& pr
          AddMultiplePathsToResponseFile(lines, "libpath", "Library Paths", LibLocations) &&
          AddMultiplePathsToResponseFile(lines, "win32icon", "Icons", Icon) &&
          AddMultiplePathsToResponseFile(lines, "win32resource", "Win32 Resources", Win32Resources) &&
+         AddItems(lines, "/win32resource:", TProjectItem::Win32Resource) &&
          TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
 }
 
@@ -161,7 +162,7 @@ const TClass& TMwVBDotNetCompilerAction::Class() {
       .Published<&T::KeyContainer>("KeyContainer")
       .Published<&T::KeyFile>("KeyFile").Names<TFileName>()
       .Published<&T::LibLocations>("LibLocations")
-      .Published<&T::References>("References")
+      .Published<&T::References>("References").Help("Libraries, parted by ; or ,")
       .Published<&T::Debug>("Debug")
       .Published<&T::SupressWarnings>("SupressWarnings")
       .Published<&T::Quiet>("Quiet")
@@ -171,17 +172,17 @@ const TClass& TMwVBDotNetCompilerAction::Class() {
       .Published<&T::OptionStrict>("OptionStrict")
       .Published<&T::OptionCompare>("OptionCompare")
       .Published<&T::Defines>("Defines")
-      .Published<&T::LinkResources>("LinkResources")
-      .Published<&T::Resources>("Resources")
+      .Published<&T::LinkResources>("LinkResources").Help("Files, parted by ,; FILE=NAME gives one a name")
+      .Published<&T::Resources>("Resources").Help("Files, parted by ,; FILE=NAME gives one a name")
       .Published<&T::Icon>("Icon")
-      .Published<&T::Win32Resources>("Win32Resources")
+      .Published<&T::Win32Resources>("Win32Resources").Help("Files, parted by ; or ,")
       .Published<&T::BaseAddress>("BaseAddress")
       .Published<&T::MainClass>("MainClass")
       .Published<&T::RecurseDir>("RecurseDir").Names<TFolderName>()
       .Published<&T::RecurseFiles>("RecurseFiles")
       .Published<&T::RootNameSpace>("RootNameSpace")
       .Published<&T::SDKPath>("SDKPath")
-      .Published<&T::Files>("Files")
+      .Published<&T::Files>("Files").Help("The sources, parted by ;")
       .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>();
   return info;
 }
@@ -207,7 +208,7 @@ bool TMwCustomJSharpCompilerAction::GenerateResponseFile(const std::string& proj
   }
   return AddOptionToResponseFile(lines, "/lib", "Library Locations", LibLocations, true) &&
          AddMultiplePathsToResponseFile(lines, "win32res", "Win32 Resources", Win32Resources) &&
-         TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
+         AddItems(lines, "/win32res:", TProjectItem::Win32Resource) && TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
 }
 
 const TClass& TMwCustomJSharpCompilerAction::Class() {
@@ -227,19 +228,19 @@ const TClass& TMwJSharpCompilerAction::Class() {
       .Published<&T::Target>("Target")
       .Published<&T::Modules>("Modules")
       .Published<&T::LibLocations>("LibLocations")
-      .Published<&T::References>("References")
+      .Published<&T::References>("References").Help("Libraries, parted by ; or ,")
       .Published<&T::Debug>("Debug")
       .Published<&T::SupressWarnings>("SupressWarnings")
       .Published<&T::WarningLevel>("WarningLevel")
       .Published<&T::WarnAsError>("WarnAsError")
       .Published<&T::Defines>("Defines")
-      .Published<&T::LinkResources>("LinkResources")
-      .Published<&T::Resources>("Resources")
-      .Published<&T::Win32Resources>("Win32Resources")
+      .Published<&T::LinkResources>("LinkResources").Help("Files, parted by ,; FILE=NAME gives one a name")
+      .Published<&T::Resources>("Resources").Help("Files, parted by ,; FILE=NAME gives one a name")
+      .Published<&T::Win32Resources>("Win32Resources").Help("Files, parted by ; or ,")
       .Published<&T::MainClass>("MainClass")
       .Published<&T::RecurseDir>("RecurseDir").Names<TFolderName>()
       .Published<&T::RecurseFiles>("RecurseFiles")
-      .Published<&T::Files>("Files")
+      .Published<&T::Files>("Files").Help("The sources, parted by ;")
       .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>()
       .Published<&T::BaseAddress>("BaseAddress")
       .Published<&T::CodePage>("CodePage")

@@ -10,6 +10,13 @@ CORVANE_ENUM(TDotNetDebugOptions, "DebugOff", "DebugFull", "DebugPDBOnly")
 enum class TDotNetWarningLevels { WarnOff, WarnLevel1, WarnLevel2, WarnLevel3, WarnLevel4 };
 CORVANE_ENUM(TDotNetWarningLevels, "WarnOff", "WarnLevel1", "WarnLevel2", "WarnLevel3", "WarnLevel4")
 
+// What a project file names: no sign in it parts it from others, and none stands for a variable.
+struct TProjectItem {
+  enum TKind { Source, Reference, Win32Resource, Resource, Embedded, License } Kind;
+  std::string File;
+  std::string Place = {};  // where the project shows it, wherever a link leads
+};
+
 // What a project file says about a compilation; reading one begins with these values.
 struct TCompilerOptions {
   bool Optimize = false, WarnAsError = false;
@@ -17,7 +24,7 @@ struct TCompilerOptions {
   TDotNetDebugOptions Debug = TDotNetDebugOptions::DebugFull;
   std::string OutputFile, Modules, References, SupressWarnings, Defines, LinkResources, Resources, Icon, Win32Resources, BaseAddress,
       CodePage, MainClass, RecurseDir, RecurseFiles, Files, ProjectDir;
-  std::string LicenseResources, EmbeddedFiles;  // only projects have them
+  std::vector<TProjectItem> Items;
 };
 
 // What tells one compiler from another.
@@ -59,7 +66,8 @@ class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions
   bool AfterGetCommandLine() override;
   std::string GetStartingDir(const std::string& exe) override;
   void OnStdOutData(TMwProcess& process, const std::string& text) override;
-  void OnStdErrData(TMwProcess& process, const std::string& text) override { OnStdOutData(process, text); }
+  void OnStdErrData(TMwProcess& process, const std::string& text) override;
+  void ReportResult(bool success) override;
   bool InterpretResult(int exitCode) override;
   void OnSuccess(int exitCode) override;
 
@@ -68,17 +76,22 @@ class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions
   bool AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value,
                                bool isPath = false);
   bool AddMultiplePathsToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value);
+  bool AddItems(TStrings& lines, const std::string& option, TProjectItem::TKind kind);  // of the project
   bool WriteOptions(const std::string& path, const TStrings& lines, const char* what);
 
  private:
-  bool AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list, const std::string& projectDir,
-                    bool nameAll);
+  bool AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list, const std::string& projectDir);
+  bool AddEmbeddedItems(TStrings& lines, const std::string& projectDir);
+  bool AddResource(TStrings& lines, const std::string& name, const std::string& file, const std::string& identifier);
+  bool GetIdentifier(const std::string& place, const std::string& projectDir, std::string& identifier);
+  bool LogFinding(const std::string& line);  // false: it is neither an error nor a warning
   bool AddRecursion(TStrings& lines);
   bool AddFiles(TStrings& lines);
 
   const TCompilerInfo& FInfo;
   std::string FResponseFileName;
   int FErrorCount = 0, FWarningCount = 0;
+  std::vector<std::string> FRest;  // of the error output: the result says what it is
 };
 
 }  // namespace Brantex

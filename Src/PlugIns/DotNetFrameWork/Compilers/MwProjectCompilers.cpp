@@ -107,7 +107,7 @@ std::string TProjectCompiler<TCompiler>::GetFormattedDescription() {
 
 template <class TCompiler>
 std::string TProjectCompiler<TCompiler>::GetObjectLockID() {
-  return FileOps::FolderOf(TPathUtils::ExpandRelativePath(this->ExpandExpression(this->ProjectFile, false))) + "mwresp.rsp";
+  return FileOps::FolderOf(TPathUtils::ExpandRelativePath(ExpandName(*this, this->ProjectFile, false))) + "mwresp.rsp";
 }
 
 template <class TCompiler>
@@ -149,7 +149,7 @@ std::string TMwCSProjCompilerAction::GetCompilerTypeInProjectFile(const std::str
   return Text::EndsWith(projectFile, ".csdproj") ? "ECSHARP" : "CSHARP";
 }
 
-bool TMwCSProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandExpression(ProjectFile, false), ".csdproj"); }
+bool TMwCSProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandName(*this, ProjectFile, false), ".csdproj"); }
 
 void TMwCSProjCompilerAction::AddSwitches(TCommandLine& builder) {
   for (const char* name : {"/noconfig", "/nostdlib"}) builder.AddArgument(name, {}, qtDouble);
@@ -229,7 +229,7 @@ std::string TMwVBProjCompilerAction::GetCompilerTypeInProjectFile(const std::str
   return Text::EndsWith(projectFile, ".vbdproj") ? "EVisualBasic" : "VisualBasic";
 }
 
-bool TMwVBProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandExpression(ProjectFile, false), ".vbdproj"); }
+bool TMwVBProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandName(*this, ProjectFile, false), ".vbdproj"); }
 
 void TMwVBProjCompilerAction::AddSwitches(TCommandLine& builder) { builder.AddArgument("/netcf", {}, qtDouble); }
 
@@ -272,7 +272,7 @@ void TMwVBProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXmlNo
 bool TMwVBProjCompilerAction::LoadCompilerOtherSettings(const TXmlNode& project) {
   std::vector<std::string> imports;
   for (const TXmlNode& import :
-       project.Select(GetCompilerTypeInProjectFile(ExpandExpression(ProjectFile, false)) + "/Build/Imports/Import")) {
+       project.Select(GetCompilerTypeInProjectFile(ExpandName(*this, ProjectFile, false)) + "/Build/Imports/Import")) {
     imports.push_back(import.Attribute("Namespace"));
   }
   Imports = WithoutExpressions(Text::Join(imports, ","));

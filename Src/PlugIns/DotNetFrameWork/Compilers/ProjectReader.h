@@ -60,7 +60,7 @@ class TProjectReader {
   bool CompileResx(const std::string& resx, const std::string& name);
   bool ProcessLicx(const std::string& licx);
 
-  static void AddItem(std::string& list, char separator, const std::string& item);
+  void AddItem(TProjectItem::TKind kind, const std::string& file) { FAction.Items.push_back({kind, file}); }
   std::string Whole(const std::string& path) const;  // a path in the project
   bool Fail(const std::string& error);
 

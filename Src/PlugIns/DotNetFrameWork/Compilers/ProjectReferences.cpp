@@ -15,7 +15,7 @@ int Number(const std::string& text, bool isHexadecimal) { return int(TryStrToInt
 }  // namespace
 
 void TProjectReader::AddReference(const std::string& path) {
-  AddItem(FAction.References, ',', path);
+  AddItem(TProjectItem::Reference, path);
   FAction.LogInfo("Adding Reference : " + path);
 }
 

@@ -41,7 +41,7 @@ std::string TMSBuildAction::GetExecutable() { return WithoutExpressions(TMSBuild
 
 std::string TMSBuildAction::GetStartingDir(const std::string& exe) {
   LogInfo("Using : " + exe);
-  if (!Text::IsBlank(WorkingDirectory)) return TPathUtils::Native(ExpandExpression(WorkingDirectory, true));
+  if (!Text::IsBlank(WorkingDirectory)) return TPathUtils::Native(ExpandName(*this, WorkingDirectory));
   std::string path;
   if (!TryExpandFullPath(*this, "Project File", std::string(Text::Trim(BuildFile)), path)) return {};
   LogInfo("Working Folder : " + FileOps::FolderOf(path));

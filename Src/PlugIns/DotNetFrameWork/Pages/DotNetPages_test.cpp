@@ -169,10 +169,18 @@ TEST_F(TDotNetPagesTest, PagesOfToolsKeepTheirLists) {
       {"TMSBuildAction", "TMSBuildProjectFrame", "cboMSBuildVersion", 2, "cmbMaxCPUs", "usable"},
       {"TMwNUnitAction", "TNUnitActionOptionFrame", "cbVersion", 1, "pnlCategories", "hidden"},
       {"TMwNUnitAction", "TNUnitActionOptionFrame", "chkFramework", true, "cbFramework", "v4.0"},
-      {"TMwDemeanorAction", "TDemeanorPEFrame", "edtAssembly", "/a/b.dll", "edtReport", "/a/Demeanor/bReport.xml"},
       {"TMwCSharpCompilerAction", "TCSharpCompilerOptionsFrame", "edtCodePage", "65001", "lblCodePage", "usable"},
       {"TMwAssemblyInfoUpdaterAction", "TAssemblyInfoUpdaterFrame", "chkVersion", true, "cbPropertySet", "usable"},
   });
+
+  TPagesTest demeanor("TMwDemeanorAction");
+  TPropertyPage& settings = demeanor.Show("TDemeanorPEFrame");
+  TControl& assembly = settings.Find("edtAssembly");
+  settings.Change(assembly, "/");
+  EXPECT_EQ(settings.Find("edtOutput").Text(), "") << "at the first letter there is nothing to propose";
+  demeanor.Host.Files = {{"/a/b.dll"}};
+  settings.Browse(assembly, assembly.Browses[0]);
+  EXPECT_EQ(settings.Find("edtReport").Text(), "/a/Demeanor/bReport.xml");
 
   TPagesTest cop("TMwFxCopAction");
   cop.Set("Targets", "a.dll,\"my lib.dll\"");

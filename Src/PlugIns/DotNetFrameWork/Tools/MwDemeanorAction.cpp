@@ -75,7 +75,6 @@ bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
   if (ForceParameters) builder.AddArgument("/forceparameters", {}, qtNone);
   if (!TryExpandFullPath(*this, "Assembly Name", AssemblyName, assembly)) return false;
   builder.AddArgument({}, assembly, qtDouble);
-  if (Verbose) LogInfo("Using commandline: " + builder.GetAsLogString());
   return true;
 }
 

@@ -60,14 +60,13 @@ bool TMwDotfuscatorAction::GetCommandLine(TCommandLine& builder) {
   std::vector<std::string> properties;
   for (int i = 0; i < Properties->Count(); ++i) {
     if ((*Properties)[i].size() <= 2) continue;
-    properties.push_back(ExpandExpression(Properties->GetName(i), true) + "=" + ExpandExpression(Properties->GetValueFromIndex(i), true));
+    properties.push_back(ExpandName(*this, Properties->GetName(i)) + "=" + ExpandName(*this, Properties->GetValueFromIndex(i)));
   }
   if (!properties.empty()) AddNameAndValue(builder, "/p=", Text::Join(properties, ","));
   std::string file;
   if (!TryExpandFullPath(*this, "Configuration File", ConfigurationFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Error: Configuration file does not exists or not specified"});
   builder.AddArgument({}, file, qtDouble);
-  if (Verbosity != TMwDotfuscatorVerbosity::dvQuiet) LogInfo("Using commandline: " + builder.GetAsLogString());
   return true;
 }
 

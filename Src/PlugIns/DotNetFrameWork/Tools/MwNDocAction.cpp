@@ -154,7 +154,6 @@ bool TMwNDocAction::GetCommandLine(TCommandLine& builder) {
   const bool hasSummaries = NDocMode != TNDocMode::ndocUseProjectFile;
   if (hasSummaries && !AddFullValues(*this, builder, qtDouble, {{"-namespacesummaries=", NamespaceSummFile, "Namespace summaries file"}}))
     return false;
-  LogInfo("Command Line: " + builder.GetAsLogString());
   return true;
 }
 

@@ -113,7 +113,6 @@ bool TMwNUnitAction::GetCommandLine(TCommandLine& builder) {
     FHasTemporaryFile = true;
   }
   if (!(is26 ? AddSwitches26(builder) : AddSwitches30(builder))) return false;
-  LogInfo("Command Line: " + builder.GetAsLogString());
   return true;
 }
 

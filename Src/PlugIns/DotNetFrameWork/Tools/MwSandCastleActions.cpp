@@ -86,7 +86,6 @@ bool TMwSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& builder) {
   else if (!AddFiles(builder, "/dep", "Dependency Assembly", *DependencyAssemblies)) return false;
   if (!AddFullValues(*this, builder, qtAutoDouble, {{"/out", OutputFile, "Output File"}})) return false;
   builder.AddArgument(IncludeInternal ? "/internal+" : "/internal-", {}, qtNone);
-  LogInfo("Calling MRefBuilder with parameters: " + builder.GetAsLogString());
   return true;
 }
 
@@ -154,7 +153,6 @@ bool TMwSandCastleXslTransformAction::GetCommandLine(TCommandLine& builder) {
     if (!argument.empty()) AddNameAndValue(builder, "/arg:", argument);
   }
   if (!AddFullValues(*this, builder, qtAutoDouble, {{"/out", OutputFile, "Output File"}})) return false;
-  LogInfo("Calling XslTransform with parameteres: " + builder.GetAsLogString());
   return true;
 }
 

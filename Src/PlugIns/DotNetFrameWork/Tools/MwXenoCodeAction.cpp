@@ -111,7 +111,6 @@ bool TMwXenoCodeAction::GetCommandLine(TCommandLine& builder) {
   if (!passPhrase.empty()) builder.AddPasswordArgument("/passphrase", passPhrase, qtDouble);
   AddSwitches(builder, {{EncryptStrings, "/allstrings"}, {SuppressMarker, "/suppressmarker"}});
   if (!AddFullValues(*this, builder, qtAutoDouble, {{"/msi", MSIPath, "Path to source MSI"}}) || !AddPathMap(builder)) return false;
-  if (passPhrase.empty()) LogInfo("Using command-line: " + builder.GetAsLogString());
   return true;
 }
 

@@ -72,11 +72,9 @@ class TDiskFreeSpaceFrame : public TPropertyPage {
  public:
   TDiskFreeSpaceFrame() : TPropertyPage("Get Drive Free Space") {
     Heading("Options");
-    Radio("RadioButton1", "Drive letter:", "DriveFromVariable=False");
-    std::vector<std::string> letters;
-    for (char letter = 'A'; letter <= 'Z'; ++letter) letters.emplace_back(1, letter);
-    DropDown("cbDrive", "", "Drive").WithItems(letters).Beside();
-    Radio("rbDriveLetterVariable", "Drive letter from variable:", "DriveFromVariable=True");
+    Radio("RadioButton1", "Folder of the disk, or drive letter:", "DriveFromVariable=False");
+    Edit("cbDrive", "", "Drive").Folder("Select Directory").WhenLeft().Beside();
+    Radio("rbDriveLetterVariable", "Folder or drive letter from variable:", "DriveFromVariable=True");
     DropDown("cbDriveVariable", "", "DriveVariable").Variables().Beside();
     DropDown("cbVariables", "Read into variable", "MwVariable").VariablesToSet();
   }

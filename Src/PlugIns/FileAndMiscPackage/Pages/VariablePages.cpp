@@ -16,7 +16,7 @@ class TVariablesSaveLoadForm : public TPropertyPage {
  public:
   TVariablesSaveLoadForm() : TPropertyPage("Details") {
     Heading("File");
-    Edit("txtFile", "INI file", "INIFile").File("Select File", "Ini Files (*.ini)|*.INI");
+    Edit("txtFile", "INI file", "INIFile").File("Select File", "Ini Files (*.ini)|*.ini");
     Heading("Variables");
     Check("chkSaveAll", "Save all", "SaveAll");
     Note("lblCount", "");

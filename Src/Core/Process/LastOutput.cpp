@@ -1,0 +1,60 @@
+#include "Core/Process/LastOutput.h"
+
+#include <algorithm>
+
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+constexpr size_t kMostLines = 20, kHalf = 5000;
+
+// A line may be a whole file; these go into mails.
+void CutMiddle(std::string& line) {
+  if (line.size() <= 2 * kHalf) return;
+  const auto signStart = [&](size_t at) {
+    while (at < line.size() && (line[at] & 0xC0) == 0x80) ++at;
+    return at;
+  };
+  line = line.substr(0, signStart(kHalf)) + "\u2026" + line.substr(signStart(line.size() - kHalf));
+}
+
+// Not as part of another word or of an option such as -Werror.
+bool HasWord(const std::string& line, std::string_view word) {
+  const auto isLetter = [&](size_t at) {
+    return at < line.size() && (std::isalnum(uint8_t(line[at])) || line[at] == '_' || line[at] == '-');
+  };
+  for (size_t at = Text::Find(line, word); at != line.npos; at = Text::Find(line, word, at + 1)) {
+    const size_t start = line.find_last_of(" \t", at) + 1;
+    if (line[start] != '-' && (at == 0 || !isLetter(at - 1)) && !isLetter(at + word.size())) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool SaysWhatFailed(const std::string& line) {
+  const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
+  return !isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos);
+}
+
+void TLastOutput::Add(const std::string& text) {
+  for (std::string& line : Text::SplitLines(text)) {
+    CutMiddle(line);
+    FLines.push_back(std::move(line));
+  }
+  if (FLines.size() <= kMostLines) return;
+  const auto last = FLines.end() - kMostLines;
+  if (FCause.empty()) {
+    if (const auto cause = std::find_if(FLines.begin(), last, SaysWhatFailed); cause != last) FCause = *cause;
+  }
+  FLines.erase(FLines.begin(), last);
+}
+
+std::vector<std::string> TLastOutput::Lines() const {
+  std::vector<std::string> lines = FLines;
+  if (!FCause.empty()) lines.insert(lines.begin(), FCause);
+  return lines;
+}
+
+}  // namespace Brantex

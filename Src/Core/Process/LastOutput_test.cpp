@@ -1,0 +1,29 @@
+#include "Core/Process/LastOutput.h"
+
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+TEST(LastOutput, KeepsTheEndAndTheCause) {
+  TLastOutput said;
+  said.Add("gcc -Werror a.cpp\nmake[1]: error\na.cpp:3: error: no such thing\nb.cpp:4: error: neither");
+  for (int i = 1; i <= 30; ++i) said.Add(std::to_string(i));
+  const std::vector<std::string> lines = said.Lines();
+  ASSERT_EQ(lines.size(), 21u);
+  EXPECT_EQ(lines[0] + "|" + lines[1] + "|" + lines[20], "a.cpp:3: error: no such thing|11|30");
+}
+
+TEST(LastOutput, CutsLinesThatAreWholeFiles) {
+  std::string file = "Can't read {";
+  for (int i = 0; i < 100'000; ++i) file += "\u00fc";
+  TLastOutput said;
+  said.Add(file + "} at its end");
+  const std::string line = said.Lines().front();
+  EXPECT_TRUE(line.starts_with("Can't read {") && line.ends_with("} at its end"));
+  EXPECT_LT(line.size(), 11'000u);
+  EXPECT_EQ(Text::FromBytes(line), line) << "no sign is cut";
+}
+
+}  // namespace
+}  // namespace Brantex

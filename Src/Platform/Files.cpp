@@ -15,6 +15,7 @@
 #include <set>
 #include <vector>
 
+#include "Platform/Memory.h"
 #include "Platform/Place.h"
 #include "Platform/StopScope.h"
 #include "Platform/Threads.h"
@@ -221,7 +222,7 @@ std::string ReadFile(const std::string& path) {
   TFinally closing([&] { close(file); });
   struct stat info {};
   std::string bytes;
-  if (fstat(file, &info) == 0 && info.st_size > 0) bytes.reserve(size_t(info.st_size) + 1);
+  if (fstat(file, &info) == 0 && info.st_size > 0) ReserveText(bytes, size_t(info.st_size) + 1);
   const std::stop_token& stop = TStopScope::Current();
   char block[65536];
   for (;;) {

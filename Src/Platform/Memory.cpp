@@ -7,6 +7,16 @@
 #include <cstdlib>
 
 namespace Brantex {
+namespace {
+
+constexpr uintptr_t kPage = 2 << 20;
+
+void UseLargePages(char* begin, char* end) {
+  char* const first = begin + (kPage - reinterpret_cast<uintptr_t>(begin) % kPage);
+  if (first < end) madvise(first, size_t(end - first), MADV_HUGEPAGE);
+}
+
+}  // namespace
 
 void PrepareMemory(size_t bytes) {
   mallopt(M_TRIM_THRESHOLD, -1);
@@ -15,10 +25,13 @@ void PrepareMemory(size_t bytes) {
   mallopt(M_MMAP_MAX, 65536);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);  // where it would get to by itself, had nobody touched these settings
   if (!block) return;
-  constexpr uintptr_t kPage = 2 << 20;
-  char* const first = block + (kPage - reinterpret_cast<uintptr_t>(block) % kPage);
-  if (first < block + bytes) madvise(first, size_t(block + bytes - first), MADV_HUGEPAGE);
+  UseLargePages(block, block + bytes);
   std::free(block);
+}
+
+void ReserveText(std::string& text, size_t size) {
+  text.reserve(size);
+  if (size > 2 * kPage) UseLargePages(text.data(), text.data() + size);
 }
 
 void ReturnFreeMemory() { malloc_trim(0); }

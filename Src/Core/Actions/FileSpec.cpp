@@ -6,7 +6,6 @@
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/Variables/OriginWithin.h"
 
 namespace Brantex {
 
@@ -19,8 +18,7 @@ std::string NativePath(const TExpandedText& text) {
   std::string path;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
     const std::string_view part = PartOf(text, piece);
-    const bool isName = piece.Origin == TOrigin::FileName && OriginWithin(part) == TOrigin::Text;  // else a variable has joined a path
-    path += isName ? std::string(part) : Text::Replace(part, "\\", "/");
+    path += piece.Origin == TOrigin::FileName ? std::string(part) : Text::Replace(part, "\\", "/");
   }
   return path;
 }

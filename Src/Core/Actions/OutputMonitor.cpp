@@ -1,6 +1,7 @@
 #include "Core/Actions/OutputMonitor.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
@@ -93,7 +94,7 @@ bool TMwActionOutputMonitor::MonitorOutput(TMwAction& action, std::string& messa
   if (!FState) Reset();
   if (!FState->Error.empty()) return false;
   try {
-    std::string expanded = action.ExpandExpression(MatchString, true);
+    std::string expanded = ExpandName(action, MatchString);
     if (!FState->Pattern || expanded != FState->ExpandedMatchString) FState->Build(*this, expanded);
     if (message.find("\r\n") == message.npos) return FState->ExamineLine(*this, action, message, status);
     std::string kept;

@@ -178,9 +178,12 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, bool isWhol
   FIsReadAgain |= (FShell.InnerQuote() || text.find_first_not_of(plain) != text.npos) && GoesToAnotherShell(FShell.Words());
   const bool isRead = place == InDouble || place == InHereText;
   FHasLetters |= isRead && origin == TOrigin::Outside && text.find_first_of("$`") != text.npos;
+  const bool endsLine = place == InHereText && text.ends_with('\n');  // the project's end word may follow at once
+  if (endsLine) text.pop_back();
   const std::string name = "CORVANE_" + std::to_string(FEnvironment.size() + 1);
   FEnvironment.push_back(name + "=" + text);
   FShell.AddReference(name);
+  if (endsLine) FShell.Add("\n");
 }
 
 }  // namespace Brantex

@@ -45,6 +45,7 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
       {"printf '<%s>' \"@O\" @F", "<" + value + "\n><" + name + ">"},
       {"cat <<END\n@O.\nEND", value + "\n."},
       {"cat <<'END'\n@O.\nEND", value + "\n."},
+      {"cat <<END\n@OEND\necho x", value + "\nx"},
       {"# @F\necho \"@D\\lib\\x\"; echo '@D\\lib'; echo @D\\n", "/usr/lib/x\n/usr/lib\n/usrn"},
   };
   for (const char* shell : {"/bin/sh", "/bin/bash"}) {

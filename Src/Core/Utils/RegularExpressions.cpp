@@ -7,8 +7,11 @@ namespace Brantex {
 // The input of one search with all that its matches need: the pattern, how far the search may look, and where the UTF-16 units lie.
 class TSearchedText {
  public:
-  TSearchedText(std::string_view input, std::shared_ptr<const TRegex> regex, std::function<bool()> isStopped)
-      : Text(Text::Repair(input)), Stop(Text.size()), Regex(std::move(regex)), IsStopped(std::move(isStopped)) {}
+  TSearchedText(std::string input, std::shared_ptr<const TRegex> regex, std::function<bool()> isStopped)
+      : Text(Text::IsValidUtf8(input) ? std::move(input) : Text::Repair(input)),
+        Stop(Text.size()),
+        Regex(std::move(regex)),
+        IsStopped(std::move(isStopped)) {}
 
   std::string Text;
   size_t Stop;
@@ -124,6 +127,8 @@ const TGroup* TMatch::FindGroup(std::string_view name) const {
 
 TMatch TMatch::NextMatch() const { return FSuccess ? TMatch(FText, FSpan.End) : *this; }
 
+const std::string& TMatch::Input() const { return FText->Text; }
+
 std::string_view TMatch::Piece(size_t number) const {
   if (!FSuccess) throw ERegularExpressionError("Successful match required");
   return number < FGroups.size() ? FText->Part(FGroups[number].FSpan) : std::string_view();
@@ -220,13 +225,18 @@ const TRegex& TRegularExpression::Compile() const {
 
 TMatch TRegularExpression::Match(std::string_view input, int64_t startat) const {
   Compile();
-  auto text = std::make_shared<TSearchedText>(input, FRegex, IsStopped);
+  auto text = std::make_shared<TSearchedText>(std::string(input), FRegex, IsStopped);
   return TMatch(text, text->ByteOf(startat));
+}
+
+TMatch TRegularExpression::MatchWithin(std::string&& input) const {
+  Compile();
+  return TMatch(std::make_shared<TSearchedText>(std::move(input), FRegex, IsStopped), 0);
 }
 
 TMatch TRegularExpression::Match(std::string_view input, int64_t beginning, int64_t length) const {
   Compile();
-  auto text = std::make_shared<TSearchedText>(input, FRegex, IsStopped);
+  auto text = std::make_shared<TSearchedText>(std::string(input), FRegex, IsStopped);
   beginning = std::max<int64_t>(beginning, 1);
   length = std::clamp<int64_t>(length, 0, int64_t(text->Text.size()));
   text->Stop = std::min(text->ByteOf(beginning + length), text->Text.size());

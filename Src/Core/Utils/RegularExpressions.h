@@ -46,6 +46,7 @@ class TMatch : public TGroup {
   const TGroup* FindGroup(std::string_view name) const;  // null when the pattern has no such group or it lies above the last one
 
   TMatch NextMatch() const;
+  const std::string& Input() const;  // as long as a match of this search lives
   // The replacement text with its escapes expanded: $1 \1 ${12} ${name} \g<name> $& $` $' $+ $_ \\ \$ $$, and \U1 \L1 \F1 \I1 for a group in
   // upper case, in lower case, with a capital first letter, or with one for every word. An unknown sequence stays as written.
   std::string Result(std::string_view replacement) const;
@@ -67,6 +68,7 @@ class TRegularExpression {
 
   TMatch Match(std::string_view input) const { return Match(input, 1); }
   TMatch Match(std::string_view input, int64_t startat) const;
+  TMatch MatchWithin(std::string&& input) const;  // as Match, without a copy of a long text: `TMatch::Input` has it then
   TMatch Match(std::string_view input, int64_t beginning, int64_t length) const;  // sees only this part of the input
   bool IsMatch(std::string_view input, int64_t startat = 1) const { return Match(input, startat).Success(); }
   std::vector<TMatch> Matches(std::string_view input, int64_t startat = 1) const;

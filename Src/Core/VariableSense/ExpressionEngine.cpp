@@ -45,10 +45,8 @@ TExpandedText TExpressionEngine::Expand(const std::string& text, bool raiseExcep
     TVariableSenseParser parser(*this, text);
     expanded = parser.Expand();
     errors = parser.Errors();
-    if (const TOrigin within = OriginWithin(text); within > TOrigin::Text) {
-      KeepOriginWithin(expanded.Text, within);
+    if (const TOrigin within = OriginWithin(text); within > TOrigin::Text)
       expanded = TExpandedText::Value(std::move(expanded.Text), std::max(within, expanded.GetOrigin()));
-    }
   } catch (const ETextTooLong&) {
     throw;
   } catch (const std::exception& e) {
@@ -123,6 +121,7 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
   }
   if (expand && origin == TOrigin::Expression) return ExpandText(variable, std::move(*text));
   TExpandedText result = TExpandedText::Value(std::move(*text), isSecret ? TOrigin::Outside : origin);
+  if (!isSecret && origin >= TOrigin::Outside) GivePieces(result);
   if (!isMacro && !useDefault) result.Date = variable.GetDate();
   return result;
 }

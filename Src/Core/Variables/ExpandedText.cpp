@@ -33,17 +33,12 @@ TOrigin OriginOfPart(std::string_view text, TOrigin origin) {
 }
 
 // What the project writes around a file's name makes a command or a sentence of it, which is no name any more.
-bool IsProse(std::string_view text) { return text.find_first_of(" \t\r\n\"'") != text.npos; }
+bool IsProse(std::string_view text) { return text.find_first_of(" \t\r\n\"'*?") != text.npos; }
 
-// Of a path that is written with "\" before a file's name, it is remembered that these are separators.
+// What a variable gets of joined texts that hold no reference any more.
 TOrigin OriginOfJoined(const TExpandedText& text) {
-  const TOrigin origin = text.GetOrigin();
-  const auto hasSeparators = [&](const TExpandedText::TPiece& piece) {
-    const std::string_view part = text.TextOf(piece);
-    return part.find('\\') != part.npos && (piece.Origin != TOrigin::FileName || OriginWithin(part) == TOrigin::FileName);
-  };
-  if (origin == TOrigin::FileName && std::ranges::any_of(text.Pieces, hasSeparators)) KeepOriginWithin(text.Text, origin);
-  return origin;
+  KeepPieces(text);
+  return text.GetOrigin();
 }
 
 using TCounts = std::function<bool(std::string_view)>;
@@ -140,7 +135,8 @@ TOrigin TExpandedText::Settle() {
   if (std::ranges::none_of(Pieces, isOpen)) return OriginOfJoined(*this);
   TOrigin within = TOrigin::Text;
   for (const TPiece& piece : Pieces) within = std::max(within, OriginOfPart(TextOf(piece), piece.Origin));
-  within = std::min(within, std::max(GetOrigin(), TOrigin::Outside));
+  const bool isName = GetOrigin() == TOrigin::FileName && Text.find('\\') == Text.npos;  // which may stand between folders
+  if (!isName) within = std::min(within, TOrigin::Outside);
   if (std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin == TOrigin::Expression; })) {
     if (!HasReference(Text)) return TOrigin::Text;
     KeepOriginWithin(Text, within);
@@ -170,7 +166,8 @@ void TExpandedText::AddOwn(std::string_view text) {
   Date.reset();
   const size_t start = Text.size();
   Text += text;
-  if (!Pieces.empty() && !Pieces.back().IsValue) Pieces.back().End = Text.size();
+  const bool goesOn = !Pieces.empty() && !Pieces.back().IsValue && Pieces.back().Origin == TOrigin::Expression;
+  if (goesOn) Pieces.back().End = Text.size();
   else Pieces.push_back({start, Text.size(), TOrigin::Expression, false});
 }
 
@@ -183,7 +180,7 @@ void TExpandedText::AddValue(TExpandedText&& value) {
     Text += value.Text;
     Date.reset();
   }
-  for (const TPiece& piece : value.Pieces) Pieces.push_back({start + piece.Start, start + piece.End, piece.Origin, true});
+  for (const TPiece& piece : value.Pieces) Pieces.push_back({start + piece.Start, start + piece.End, piece.Origin, piece.IsValue});
 }
 
 void TExpandedText::CutTo(size_t length) {

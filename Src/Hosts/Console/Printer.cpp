@@ -139,6 +139,7 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
                                    .IsParallel = m.ActionClassName == "TMwParallelGroupAction",
                                    .IsBranch = isBranch,
                                    .Caught = m.ActionClassName == "TMwExceptAction" ? std::optional(FLastFailure) : std::nullopt,
+                                   .IsInclude = m.ActionClassName == "TIncludeProjectAction",
                                    .IsStop = m.ActionClassName == "TMwStopBuildAction"};
   if (!FQuiet && !m.ActionHidden) NameAction(m.ActionInstanceID());
 }
@@ -148,7 +149,8 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   const auto it = FPlaces.find(id);
   if (it == FPlaces.end()) return;
   TPlace& place = it->second;
-  const auto held = std::exchange(place.Held, {});
+  auto held = std::exchange(place.Held, {});
+  if (place.IsInclude && !place.Inner.Path.empty()) held.clear();            // what failed in there has been shown
   if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
   const std::vector<std::string> output = std::exchange(place.Said, {}).Lines();
   if (const std::string line = MostTelling(output); !line.empty() && InOneLine(line) != place.LastError)

@@ -40,8 +40,9 @@ class TPrinter : public IMessageTarget {
     bool IsList = false, IsParallel = false, IsBranch = false;  // a branch is what a parallel group runs beside others
     std::unordered_map<std::string, int> Branches;              // of a parallel group: how many have each name
     std::string LastError;
-    TFailure Inner;                                       // what failed last in a list or a branch below it
-    std::optional<TFailure> Caught;                       // of a Catch: what failed before it
+    TFailure Inner;                  // what failed last in a list or a branch below it
+    std::optional<TFailure> Caught;  // of a Catch: what failed before it
+    bool IsInclude = false;
     bool IsStop = false;                                  // it ends the run and has no reason of its own
     std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
     bool IsProgram = false;                               // what it logs now comes from a program

@@ -336,11 +336,17 @@ void TEditorWindow::changeEvent(QEvent* event) {
 bool TEditorWindow::ReloadPackages() {
   if (FRun->IsActive()) return false;
   const int before = CustomActionServices().GetChangeCount();
+  std::vector<std::string> errors;
+  CustomActionServices().SetPackageErrorCallback([&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
+    if (reason == TPackageErrorReason::erLoadingError) errors.push_back(name + ": " + error);
+  });
   try {
     CustomActionServices().ReloadAllPackages();
   } catch (const std::exception&) {
     // Somebody is still at work on one: what was loaded stays.
   }
+  CustomActionServices().SetPackageErrorCallback({});
+  if (std::exchange(FPackageErrors, errors) != errors) Check();
   if (CustomActionServices().GetChangeCount() == before) return false;
   FTypes->Fill();
   return true;
@@ -550,6 +556,7 @@ void TEditorWindow::Check() {
   FIsLarge = goesOn;
   FProblems = TDocument::TextsOf(FCheck->Problems);
   for (const std::string& error : FDocument->Errors()) FProblems[{}].push_back("=" + error);
+  for (const std::string& error : FPackageErrors) FProblems[{}].push_back("=" + error);
   FCheck.reset();
   std::map<std::string, QString> problems;
   for (const auto& [id, lines] : FProblems) {

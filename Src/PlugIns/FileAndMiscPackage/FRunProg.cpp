@@ -23,7 +23,7 @@ static constexpr const char* kReadAgain =
     "A text from outside is part of a command for another shell, as behind ssh or sh -c. That shell takes its signs for its own, and such a text may "
     "be a command.";
 
-// As a run will see it: a variable without a value of its own gets one from outside.
+// As a run will see it: a variable without a value of its own gets one from outside. What stands before a "\" may be a folder.
 TExpandedText TCustomRunProgramAction::ForCheck() const {
   TExpandedText text;
   auto& variables = const_cast<TCustomRunProgramAction&>(*this);
@@ -35,7 +35,7 @@ TExpandedText TCustomRunProgramAction::ForCheck() const {
     const size_t start = std::min(reference.find_first_not_of("%$(!"), reference.size());
     const std::string name = reference.substr(start, reference.find_first_of("%).", start) - start);
     const bool isEmpty = !name.empty() && variables.IsVariableDefined(name) && variables.GetVariableDefaultValue(name).empty();
-    if (isEmpty) text.AddValue(TExpandedText::Value("x", TOrigin::Outside));
+    if (isEmpty) text.AddValue(TExpandedText::Value("/", TOrigin::Outside));
     else text.AddOwn(end > sign ? reference : Params.substr(sign, 1));
     at = std::max(end, sign + 1);
   }

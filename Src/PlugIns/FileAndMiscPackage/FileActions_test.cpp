@@ -171,7 +171,7 @@ TEST_F(TFileActionsTest, FreeSpaceIsThatOfTheNamedDisk) {
   EXPECT_THAT(Log("tdiskinfoaction mwvariable=N drive=c", variables),
               StartsWith("Getting free space on drive c:\nSet Variable \"N\" to \""));
   EXPECT_THAT(Log("tdiskinfoaction mwvariable=N drive=/none", variables), EndsWith("Error getting drive info : -1\nfailed"));
-  Log("tdiskinfoaction mwvariable=N drive=/", variables);
+  Log("tdiskinfoaction mwvariable=N drive=%D%", Text::Replace(variables, "%DISK%", "/"));
   struct statvfs root {};
   statvfs("/", &root);
   EXPECT_NEAR(std::stod(Variable("N")), double(root.f_bavail) * double(root.f_frsize), 1e9);

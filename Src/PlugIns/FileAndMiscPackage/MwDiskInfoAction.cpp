@@ -30,7 +30,7 @@ bool TDiskInfoAction::Execute() {
 }
 
 bool TDiskInfoAction::TryGetDrive(std::string& drive) {
-  if (!DriveFromVariable) return TryExpandExpression("Drive", FDrive, drive, true);
+  if (!DriveFromVariable) return TryExpandPath(*this, "Drive", FDrive, drive);
   if (!IsVariableDefined(DriveVariable)) return FailWith(*this, {"Drive variable not found : " + Quoted(DriveVariable)});
   LogInfo("Reading drive letter from variable " + Quoted(DriveVariable));
   drive = GetVariableValue(DriveVariable).ToText();

@@ -13,10 +13,7 @@ class TDiskInfoAction : public TMwAction {
   std::string GetFormattedDescription() override;
 
   const std::string& GetDrive() const { return FDrive; }
-  void SetDrive(const std::string& value) {
-    const bool isFolder = value.find_first_of("/%$") == 0;  // perhaps in a variable
-    FDrive = isFolder ? value : Text::SubString(value, 1, 1);
-  }
+  void SetDrive(const std::string& value) { FDrive = value.size() > 1 && value[1] == ':' ? value.substr(0, 1) : value; }
 
   TVariableName MwVariable, DriveVariable;
   bool DriveFromVariable = false;

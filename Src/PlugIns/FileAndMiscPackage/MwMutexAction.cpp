@@ -52,6 +52,11 @@ bool TMwMutexAction::Execute() {
   return true;
 }
 
+bool TMwMutexAction::Validate(TMwActionValidationError& error) {
+  return Mode == mmFileLock ? Require(error, FileName, "FileName", "mmFileLock needs the file to lock")
+                            : Require(error, MutexName, "MutexName", "mmGlobalMutex needs a name");
+}
+
 void TMwMutexAction::Release() {
   std::unique_lock guard(FGuard);
   const TLock lock = std::exchange(FLock, nullptr);

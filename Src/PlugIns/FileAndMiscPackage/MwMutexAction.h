@@ -20,6 +20,7 @@ class TMwMutexAction : public TMwAction, public IMwTimeoutAction, public IMwActi
   void Reset() override { Release(); }
   void Release();  // from any thread
   std::string GetFormattedDescription() override;
+  bool Validate(TMwActionValidationError& error) override;
   bool GetCanTimeout() override { return true; }
   bool GetTimedOut() override;
   bool GetEnableTimeout() override { return EnableTimeout; }

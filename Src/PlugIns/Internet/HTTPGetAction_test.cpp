@@ -82,6 +82,8 @@ TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {
       Get("/basic", "username=me verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V cookie=" + Secret("pa:ss\n"));
   EXPECT_THAT(log, AllOf(EndsWith("ok"), Not(HasSubstr("pa:ss")), HasSubstr("Connected to 127.0.0.1")));
   EXPECT_EQ(Variable("V"), "welcome");
+  EXPECT_THAT(Log("action.inet.http.get url=http://me:Kolibri@127.0.0.1/ port=1"),
+              AllOf(HasSubstr("http://me:****@"), Not(HasSubstr("Kolibri"))));
 }
 
 TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {

@@ -1,5 +1,7 @@
 #include "Core/Actions/Lists/ListBase.h"
 
+#include "Core/Utils/TextParts.h"
+
 namespace Brantex {
 
 namespace {
@@ -192,8 +194,9 @@ std::string TMwListContainsAction::GetFormattedDescription() {
 bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
   const std::string value = ExpandExpression(ContainsValue, true);
   const auto items = list.GetListItems();
-  const bool found =
-      std::ranges::any_of(*items, [&, wanted = Text::LowerAll(value)](const std::string& item) { return Text::LowerAll(item) == wanted; });
+  const bool found = std::ranges::any_of(*items, [wanted = Text::LowerAll(WithoutLastBreaks(value))](const std::string& item) {
+    return Text::LowerAll(WithoutLastBreaks(item)) == wanted;
+  });
   Save(SaveToVariable, found);
   const bool fails =
       FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);

@@ -67,6 +67,9 @@ TEST_F(TListsTest, ItemsAreFoundWhateverTheirCase) {
       RunWithLists("action.stack-queue.push listname=Q item=CAF\u00c9\naction.stack-queue.contains listname=Q containsvalue=caf\u00e9 "
                    "failifcondition=lcFailIfNotContains"),
       EndsWith("Queue contains : caf\u00e9\nok"));
+  EXPECT_THAT(RunWithLists("action.stack-queue.push listname=Q item=main\naction.stack-queue.contains listname=Q containsvalue=\"main\\n\" "
+                           "failifcondition=lcFailIfNotContains"),
+              EndsWith("ok"));
 }
 
 TEST_F(TListsTest, FailuresSayWhatWentWrong) {

@@ -181,7 +181,7 @@ TEST_F(TFileSetTest, FiltersTestEachFile) {
   EXPECT_EQ(Found(), "");
 
   auto path = Filter<TMwFileSetFilterPathContains>();
-  path->CompareText = "\\1";
+  path->CompareText = Folder.Path.filename().string() + "\\1";
   EXPECT_EQ(Found(), "10.txt 14.txt");
   path->IsRegExp = true;
   path->CompareText = "/(10|dir)[^/]*$";

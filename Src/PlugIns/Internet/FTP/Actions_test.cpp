@@ -5,6 +5,7 @@
 #include "Platform/Files.h"
 #include "PlugIns/Internet/FTP/ConnectAction.h"
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
+#include "PlugIns/Internet/FTP/MirrorSides.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
 #include "PlugIns/Internet/Package.h"
 
@@ -144,7 +145,7 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/a.txt downloaddir=out downloadfilename=sub/"), EndsWith("ok"));
   EXPECT_EQ(Tree("out"), "f=0123456789 sub/ sub/a.txt=loc/a.txt");
   // Only what broke off has the date of the server's file.
-  for (const auto& [part, hours, count] : {std::tuple("012", 0, "7"), {"012", 1, "10"}, {"old", 0, "10"}}) {
+  for (const auto& [part, hours, count] : {std::tuple("012", 0, "7"), {"old", 1, "10"}}) {
     WriteAll("out/f", part);
     std::filesystem::last_write_time("out/f", std::filesystem::last_write_time("server/f") - std::chrono::hours(hours));
     EXPECT_THAT(RunWith(get + " allowresume=true allowoverwrite=true"), EndsWith("File Downloaded : " + std::string(count) + " bytes\nok"));
@@ -299,6 +300,7 @@ TEST_F(TFTPActionsTest, WhatAMirrorLeavesOutTakesNothingElseAlong) {
   for (const auto& [rules, left] :
        {std::pair("excludelist=RegEx=/log/", ".env= blog/ blog/b.html= login.html= logo.gif="),
         {"excludelist=RegEx=^(?!/log).", "log/ log/a= login.html= logo.gif="},
+        {"excludelist=RegEx=^(?!/log/).+", "log/ log/a="},
         {"excludelist=\"File Mask=|log|*\\nFile Name=\\nFile Name=.env\"", "blog/ blog/b.html= login.html= logo.gif="},
         {"usefilespec=true filespec=*.html", "blog/ blog/b.html= log/ log/a= login.html="},
         {"usefilespec=true filespec=\"gif, html\"", "blog/ blog/b.html= log/ log/a= login.html= logo.gif="},
@@ -338,6 +340,7 @@ TEST_F(TFTPActionsTest, ARefusedUploadIsNoneAndTheOldFileStays) {
     EXPECT_THAT(RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true checkfiledate=true checkfilesize=true "
                         "mirrordatetime=true"),
                 EndsWith("failed"));
+    EXPECT_THAT(RunWith("action.ftp.upload.file connectionname=S localdir=loc filespec=a"), EndsWith("failed"));
     EXPECT_EQ(Tree("server/."), std::string("a=") + old);
   }
 }
@@ -435,6 +438,7 @@ TEST_F(TFTPActionsTest, AStoppedUploadLeavesNoHalf) {
 
 // Some servers leave files out, or can't read a folder, and call that a success.
 TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
+  EXPECT_THROW(TLocalSide("none").List({}), EOSError);
   const std::string mirror =
       "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true mirroroperation=";
   for (const char* words : {"Output truncated to 10000 matches", "Transfer done (but failed to open directory)."}) {
@@ -444,9 +448,10 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), AllOf(HasSubstr(words), EndsWith("failed")));
     EXPECT_EQ(Tree("loc"), "a=");
   }
-  for (const char* option : {"refuse:MLSD", "climbs"}) {
+  for (const char* option : {"refuse:MLSD", "climbs", "dots"}) {
     std::filesystem::remove("server");
     Start({option});
+    for (const char* file : {"server/up", "server/locked/x"}) WriteAll(file, "");
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("failed")) << option;
     EXPECT_EQ(Tree("loc"), "a=");
   }

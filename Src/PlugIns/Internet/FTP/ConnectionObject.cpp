@@ -198,7 +198,7 @@ struct EOtherFile : Exception {
   explicit EOtherFile(const std::string& target) : Exception("The file has changed on the server since its first part came: " + target) {}
 };
 
-// The last bytes of the first part, which are sent once more: dates don't tell for sure whether the rest belongs to it.
+// The last bytes of a first part, which are to come once more and to be the same.
 std::string EndOf(const std::string& path, int64_t size) {
   constexpr int64_t kOverlap = 64 << 10;
   std::string text(size_t(std::min(size, kOverlap)), '\0');
@@ -214,14 +214,16 @@ std::string EndOf(const std::string& path, int64_t size) {
 int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::string& target, TDownload allowed) {
   const bool exists = FileOps::Exists(target), canResume = allowed.Resume && !Settings.Ascii;
   int64_t from = 0;
+  std::string again;
   if (exists && canResume && allowed.Overwrite) {
     if (IsFirstPart(source, target)) from = FileOps::SizeOf(target);
   } else if (exists && canResume) {
     const int64_t size = FileOps::SizeOf(target);
     const bool isPart = Client().SizeOf(source).value_or(size) >= size;
-    const bool isSame = double(Client().ModifiedTime(source).value_or(0)) <= ToUnixTime(FileOps::LastWriteTime(target)) + 1;
-    if (isPart && isSame) from = size;
-    else throw EOtherFile(target);
+    const double age = ToUnixTime(FileOps::LastWriteTime(target)) - double(Client().ModifiedTime(source).value_or(0));
+    if (!isPart || age < -1) throw EOtherFile(target);
+    from = size;
+    if (age > 2) again = EndOf(target, size);  // it has the time of its arrival: an older date may be that of another version
   } else if (exists && !allowed.Overwrite) {
     throw Exception("File already exists: " + target);
   }
@@ -232,7 +234,6 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
     file.Finish();
     return count;
   }
-  std::string again = from > 0 ? EndOf(target, from) : std::string();
   const int64_t overlap = int64_t(again.size());
   const auto modified = Client().ModifiedTime(source);
   const TFileHandle file(open(target.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC | O_CREAT, 0666));
@@ -253,12 +254,9 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
         from - overlap, allowed.Size);
     if (!again.empty()) throw EOtherFile(target);
     return count - overlap;
-  } catch (const EOtherFile&) {
-    if (!allowed.Overwrite) throw;
-    return DownloadFile(source, target, {.Overwrite = true, .Size = allowed.Size});
   } catch (...) {
     if (!exists && FileOps::SizeOf(target) == 0) unlink(target.c_str());  // nothing that could be continued
-    else if (modified) SetModified(target, *modified);
+    else if (modified && again.empty()) SetModified(target, *modified);
     throw;
   }
 }

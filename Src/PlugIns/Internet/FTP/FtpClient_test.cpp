@@ -171,6 +171,8 @@ TEST_F(TFtpClientTest, DataThatEndsWithoutAWordIsWholeWhenItsSizeIs) {
   EXPECT_EQ(Kinds(Connect().List()), "F a");
   EXPECT_FALSE(Client->Shows("b"));  // nobody knows
   EXPECT_EQ(Download("a"), text);
+  WriteAll(Server->Files() + "/half", text);
+  EXPECT_THROW(Download("half"), ESocketError);
 }
 
 TEST_F(TFtpClientTest, AnArgumentIsNoFurtherCommand) {

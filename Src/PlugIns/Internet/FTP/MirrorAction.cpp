@@ -52,7 +52,8 @@ struct TFTPMirrorAction::TRun {
     std::string Name;  // of a file, for rules of this kind
     std::optional<TMask> Mask;
     std::optional<TRegularExpression> Expression;
-    bool HasSlash = false;  // the expression; else it is written for paths with "|"
+    bool HasSlash = false;    // the expression; else it is written for paths with "|"
+    bool IsNegative = false;  // likewise: it says what isn't excluded
   };
   std::vector<TExclusion> Exclusions;
   bool HasChecksums = false;
@@ -305,8 +306,16 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
     TRun::TExclusion rule;
     if (kind == "File Name") rule.Name = value;
     else if (kind == "File Mask") rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
-    else rule.Expression.emplace(value, RegExOptions{RegExOption::IgnoreCase});
-    rule.HasSlash = rule.Expression && value.find('/') != value.npos;
+    else {
+      const RegExOptions options{RegExOption::IgnoreCase};
+      rule.Expression.emplace(value, options);
+      rule.HasSlash = value.find('/') != value.npos;
+      rule.IsNegative = value.find("(?!") != value.npos;
+      const std::string some = rule.HasSlash ? "/-/-" : "|-|-";
+      if (rule.IsNegative && !rule.Expression->IsMatch(some) && TRegularExpression("(?:" + value + ").", options).IsMatch(some)) {
+        ActionLog().WarnOnce(value, "RegEx=" + value + " excludes nothing, since it names no sign: write " + value + ".+");
+      }
+    }
     run.Exclusions.push_back(std::move(rule));
   }
   return true;
@@ -323,7 +332,8 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
   };
   for (const TRun::TExclusion& rule : run.Exclusions) {
     const std::string text = rule.HasSlash ? "/" + path : piped;
-    if (!matches(rule, text) && !(isFolder && matches(rule, text + text[0]))) continue;
+    const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
+    if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
     if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
     return TMirrorPlan::TRules::Excluded;
   }

@@ -5,11 +5,13 @@
 namespace Brantex::Test {
 
 // An FTP server that lets "me" with the password "secret" into the folder "files". Options are names of what it is to do: "tls",
-// "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "plain" (takes "-a"
-// for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while
-// it runs), "drop:CWD /a#2" (when this line comes for the second time), "says:226 TEXT" (at the end of each transfer), "says:452 STOR" (when that command ends; the
-// old file stays), "renames" (stores no blanks in names), "hides" (calls links what they lead to), "tells" (does so to who has entered, too,
-// but not to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut" (ends data without a word of TLS), "climbs" (lists "../up"), "slow" (waits before it answers a transfer).
+// "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "plain"
+// (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when this
+// line comes for the second time), "says:226 TEXT" (at the end of each transfer), "says:452 STOR" (when that command ends; the old file
+// stays), "renames" (stores no blanks in names), "hides" (calls links what they lead to), "tells" (does so to who has entered, too, but not
+// to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut" (ends data without a word of TLS, that of the file "half" too
+// early), "climbs" (lists "../up"), "dots" (lists each folder itself, too, but for "locked", of which it shows nothing), "slow" (waits
+// before it answers a transfer).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -44,7 +46,7 @@ if tls:
 authorizer = DummyAuthorizer()
 authorizer.add_user('me', 'secret', files, perm='elradfmwMT')
 base = TLS_FTPHandler if tls else FTPHandler
-seen = []
+seen = ['']  # nothing before the greeting
 class Handler(base):
     def respond(self, text, *rest, **more):
         said = [o[5:] for o in options if o.startswith('says:') and (o[5] == '2' or seen[-1].startswith(o[9:]))]
@@ -68,6 +70,8 @@ class Handler(base):
         if 'drop:' + cmd in options:
             options.remove('drop:' + cmd)
             return self.close()
+        if 'cut' in options and line == 'SIZE half':
+            return self.respond('213 600000')
         if 'tells' in options and cmd == 'MLST':
             self.push('250-List\r\n type=dir;perm=%s; x\r\n' % ('adfrw' if os.path.islink(self.fs.ftp2fs(arg)) else 'flcdmpe'))
             return self.respond('250 End.')
@@ -94,6 +98,13 @@ if 'climbs' in options:
         def format_mlsx(self, *rest, **more):
             yield from AbstractedFS.format_mlsx(self, *rest, **more)
             yield b'type=file;size=1;modify=20260101000000; ../up\r\n'
+    Handler.abstracted_fs = Files
+if 'dots' in options:
+    class Files(AbstractedFS):
+        def format_mlsx(self, folder, *rest, **more):
+            if not folder.endswith('/locked'):
+                yield b'type=cdir; .\r\n'
+                yield from AbstractedFS.format_mlsx(self, folder, *rest, **more)
     Handler.abstracted_fs = Files
 if 'hides' in options:
     Handler.abstracted_fs = type('Files', (AbstractedFS,), {'lstat': lambda self, path: os.stat(path)})

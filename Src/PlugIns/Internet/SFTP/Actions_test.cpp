@@ -270,7 +270,15 @@ TEST_F(TSftpTest, AnUploadCountsOnlyWhenItsLastAnswerIsGood) {
   TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
   Write("file", "new");
   EXPECT_THAT(LogOf(server, "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/file destinationfile=/full"),
-              AllOf(Not(HasSubstr("Uploaded")), EndsWith("failed")));
+              AllOf(Not(HasSubstr("Uploaded")), Not(HasSubstr("incomplete")), EndsWith("failed")));  // what lies there now is another file
+}
+
+TEST_F(TSftpTest, ARenamedFileReplacesOnlyWhatItMay) {
+  TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
+  const std::string rename = "sftp.file.rename connectionname=srv newremotefile=/b oldremotefile=";
+  // The old file comes back when the new one can't take its place.
+  EXPECT_THAT(LogOf(server, rename + "/stuck overwrite=true ignorefailure=true\n" + rename + "/a overwrite=false"),
+              AllOf(HasSubstr("refused"), EndsWith("File already exists\nfailed")));
 }
 
 TEST_F(TSftpTest, AStopEndsTheWaitForAServer) {

@@ -26,10 +26,10 @@ struct TSecretsTest : TProjectRunTest {
     WriteAll(Folder / "calls", "");
     const std::string encrypted =
         secret.empty() ? "" : " " + secret + "=" + TCryptoUtils::EncryptString(Open("")->GetProject()->GetCryptoAlgorithm(), value);
-    Open("variable name=V variabletype=btPassword\n" + Text::Replace(action, "SERVER", Server.Address()) + encrypted);
-    Environment::Set("https_proxy", Server.Address());
+    Environment::Set("https_proxy", Server.Address());  // a project takes over what there is when it opens
     Environment::Set("SSL_CERT_FILE", Folder / "server.pem");
     for (const auto& [name, text] : Variables) Environment::Set(name, text);
+    Open("variable name=V variabletype=btPassword\n" + Text::Replace(action, "SERVER", Server.Address()) + encrypted);
     const std::string log = RunAgain();
     return log.substr(log.find('\n') + 1);
   }
@@ -71,6 +71,12 @@ TEST_F(TSecretsTest, AKeyOfAVaultSecretIsRead) {
                   get + "secretpath=a", "vaulttoken", "t0"),
             stored);
   EXPECT_EQ(Variable("V"), "{\"n\":7}");
+  // The token doesn't go on in the clear.
+  MakeCertificate();
+  EXPECT_THAT(Fetch("GET /v1/secret/data/a 307 SERVER/v1/other\nGET /v1/other 200 {\"data\":{\"data\":{\"k\":\"x\"}}}",
+                    Text::Replace(get, "SERVER", "https://box.vault.azure.net") + "secretpath=a", "vaulttoken", "t0"),
+              EndsWith("failed"));
+  EXPECT_EQ(FirstLines(), "GET /v1/secret/data/a\n");
 }
 
 TEST_F(TSecretsTest, AWithdrawnVaultTokenIsRenewedOnce) {
@@ -116,6 +122,8 @@ TEST_F(TSecretsTest, AnAzureVaultIsOpenedByAClientSecret) {
       Calls(),
       HasSubstr("\ngrant_type=client_credentials&client_id=c1&scope=https%3A%2F%2Fvault.azure.net%2F.default&client_secret=a+b%2Bc\n"));
   EXPECT_THAT(Calls(), HasSubstr("\nauthorization: Bearer acce55\n"));
+  EXPECT_THAT(Fetch(token + read + "401 acce55\n" + token + read + "401 acce55", action, "clientsecret", "x"),
+              EndsWith("HTTP 401: ****\nfailed"));
   // The token goes nowhere else.
   EXPECT_THAT(
       Fetch(token + read + "302 https://box2.vault.azure.net/moved\nGET /moved 200 {\"value\":\"s3cret\"}", action, "clientsecret", "x"),

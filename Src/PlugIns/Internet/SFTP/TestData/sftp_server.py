@@ -15,7 +15,8 @@ def status(request, code): send(101, request + struct.pack(">I", code) + text(b"
 
 FILE, FOLDER = (struct.pack(">II", 4, mode) for mode in (0o100644, 0o40755))
 LISTS = {b"/up/": [(b"..", FOLDER), (b"../up.txt", FILE)], b"/slash/": [(b"/tmp/x", FILE)], b"/plain/": [(b"..\\back.txt", FILE)]}
-lists, handles = {}, 0
+OTHER = struct.pack(">IQI", 5, 1000, 0o100644)  # somebody else's file of a thousand bytes
+lists, gone, isClosed = {}, set(), False
 
 while True:
     packet = read(struct.unpack(">I", read(4))[0])
@@ -36,6 +37,14 @@ while True:
         if offset and path != b"/short": status(request, 1)
         elif offset >= 9: status(request, 1)
         else: send(103, request + text(b"new bytes"[offset:offset + 4] if path == b"/short" else b"new bytes"))
-    elif kind in (7, 17): send(105, request + FILE)
-    elif kind in (4, 6): status(request, 4 if kind == 4 and b"full" in path else 0)  # a disk that is found to be full at the end
+    elif kind in (7, 17) and b"full" in path: send(105, request + OTHER) if isClosed else status(request, 2)
+    elif kind in (7, 17): status(request, 2) if path in gone else send(105, request + FILE)
+    elif kind == 4 and b"full" in path:  # a disk that is found to be full at the end
+        isClosed = True
+        status(request, 4)
+    elif kind in (4, 6): status(request, 0)
+    elif kind == 18 and path != b"/stuck":  # renamed, whatever has the new name
+        gone.add(path)
+        gone.discard(packet[13 + len(path):])
+        status(request, 0)
     else: status(request, 4)

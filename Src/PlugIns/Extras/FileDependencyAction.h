@@ -47,7 +47,7 @@ class TFileDependencyAction : public TMwAction, public IMwKnowsItsChildrensEnd {
   };
   bool IsOverridden();
   bool IsAnyFileNewer();
-  std::vector<TFoundFile> FindFiles(const std::string& lines, bool recurse, bool& isAnyMissing);
+  std::vector<TFoundFile> FindFiles(const TExpandedText& lines, bool recurse, bool& isAnyMissing);
   TFileTime ComparisonTime();
   TFileTime Tolerance() const { return AllowTolerance ? TFileTime(ToleranceLength) * 60'000'000 : 0; }
   std::string NameOfLastRun();

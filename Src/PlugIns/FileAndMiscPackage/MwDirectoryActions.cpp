@@ -71,6 +71,7 @@ bool TDeleteDirectoryAction::Execute() {
   std::string folder;
   try {
     folder = NativePath(WithoutLastBreaks(ExpandPieces(FileOrDirectory)));
+    if (Text::IsBlank(folder)) return FailWith(*this, {"The name of the directory is empty: " + FileOrDirectory});
     if (!FileOps::IsFolder(folder)) {
       WarnOfLetters(*this, folder);
       LogSuccess("Delete directory not necessary because directory does not exist: " + folder);

@@ -57,7 +57,8 @@ bool TFileIterator::FindFiles(const TFileSpec& spec) {
   LogInfo("Searching for Files...");
   FFiles.clear();
   const std::string name = FileOps::NameOf(spec.Path), extension = name.substr(std::min(name.rfind('.'), name.size()));
-  if (FRecurse && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
+  const bool findsFolders = IncludedAttributes != FilesOnly && FileSpec.find_first_of("/\\") != FileSpec.npos;
+  if ((FRecurse || findsFolders) && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
     throw EIteratorException("Error while searching for files : " + FileSpec + " begins in the root folder: a variable in it is empty");
   const FileOps::TIncluded included = Included();
   FileOps::TWalk walk;

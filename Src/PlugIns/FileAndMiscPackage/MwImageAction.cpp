@@ -39,7 +39,7 @@ bool TImageFilesAction::ProcessFileSet() {
 std::string TImageFilesAction::TargetOf(const std::string& file, const std::string& baseDir) const {
   if (OutputLocation == EditInputImages) return file;
   if (OutputLocation == ToNewFilename) return FOutput;
-  std::string folder = TPathUtils::EnsureTrailingDelimiter(FOutput);
+  std::string folder = FileOps::AsFolder(FOutput);
   const std::string below = TPathUtils::ExtractRelativePath(FileOps::FolderOf(file), baseDir);
   if (OutputPreserveDirs && TPathUtils::IsRelativePath(below)) folder += below;
   try {

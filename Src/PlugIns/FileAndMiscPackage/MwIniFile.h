@@ -27,7 +27,7 @@ class TCustomIniFileAction : public TMwAction {
   virtual bool ExecuteOn(const std::string& path, const std::string& section) = 0;
   virtual bool ExpandValues() { return true; }
   // Logs the text with the unexpanded value, and the reason, when it does not expand.
-  bool Expand(const std::string& value, const std::string& failure, std::string& result);
+  bool Expand(const std::string& value, const std::string& failure, std::string& result, bool isPath = false);
 
  private:
   bool ExpandSection(std::string& section);

@@ -3,6 +3,7 @@
 #include "Core/Utils/PathFaults.h"
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
@@ -43,8 +44,8 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
 
 bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value) {
   std::string folder;
-  if (!TryExpandExpression(name, value, folder, true)) return false;
-  if (PathFaults::IsLostInRoot(value, TPathUtils::Native(folder)))
+  if (!TryExpandPath(*this, name, value, folder)) return false;
+  if (PathFaults::IsLostInRoot(value, folder))
     return FailWith(*this, {std::string(name) + " " + value + " has become the root folder: a variable in it is empty"});
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
   if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
@@ -159,8 +160,14 @@ const TClass& TMwRobocopyJobAction::Class() {
 bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, const TStrings& names, const char* what, bool areFolders) {
   bool isFirst = true;
   for (int i = 0; i < names.Count(); ++i) {
-    std::string name;
-    if (!TryExpandExpression(what + names.Get(i), names.Get(i), name, false)) return false;
+    TExpandedText text;
+    if (!TryExpandPieces(what + names.Get(i), names.Get(i), text, false)) return false;
+    const char* signs = *option ? "\\" : "\\*";  // an exclusion that means more does no harm
+    for (const TExpandedText::TPiece& piece : text.Pieces) {
+      if (piece.Origin == TOrigin::FileName && text.TextOf(piece).find_first_of(signs) != std::string_view::npos)
+        return FailWith(*this, {what + text.Text + " would mean other files, since \"*\" and \"\\\" are no letters here: rename it"});
+    }
+    std::string name = WithoutLastBreaks(std::move(text)).Text;
     if (areFolders) name = TPathUtils::RemoveTrailingPathDelimiter(name);
     if (name.empty()) continue;
     if (name.starts_with('/')) name = "/." + name;  // no switch
@@ -225,7 +232,7 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::ExcludeJunctionPoints>("ExcludeJunctionPoints").Help("Whether links to folders are passed over")
       .Published<&T::ExcludeFiles>("ExcludeFiles")
           .Help("Files to pass over, one in each line: a name or mask (*.tmp) wherever they lie, or the way to them below the source and the target (data/*.db). "
-                "In the target they are not deleted either")
+                "In the target they are not deleted either, nor is a folder of such a name")
       .Published<&T::ExcludeDirs>("ExcludeDirs")
           .Help("Folders to pass over with all that is in them, one in each line: a name or mask (cache) wherever they lie, or the way to them below the source "
                 "and the target (data/uploads). In the target they are not deleted either")

@@ -1,7 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwTextFind.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
-#include "Core/Utils/Path.h"
+#include "Core/Process/CommandText.h"
 #include "Platform/Memory.h"
 
 namespace Brantex {
@@ -71,7 +72,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
   } else {
-    path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
+    path = Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank.", true);
     if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
     source = TTextFile::Read(path);
   }
@@ -92,8 +93,7 @@ void TMwTextFindAction::WriteReplacementString(TTextFile text, const std::string
     return SetVariable(variable, text.Text);
   }
   const std::string target =
-      toSource ? sourceFile
-               : TPathUtils::Native(Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank."));
+      toSource ? sourceFile : Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.", true);
   LogInfo("Writing replaced data to file " + target);
   if (FileOps::IsFile(target) && FileOps::IsReadOnly(target)) throw EFindReplaceException("Unable to delete destination file.");
   try {
@@ -144,10 +144,11 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
 
-std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
+std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath) {
   std::string text;
   try {
-    text = blank.empty() ? ExpandExpression(value, true) : ExpandName(*this, value);  // the replacement, or what names or matches something
+    if (isPath) text = NativePath(WithoutLastBreaks(ExpandPieces(value)));
+    else text = blank.empty() ? ExpandExpression(value, true) : ExpandName(*this, value);  // the replacement, or what matches something
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }

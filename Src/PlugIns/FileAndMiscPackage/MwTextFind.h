@@ -59,7 +59,7 @@ class TMwTextFindAction : public TMwAction {
   void ExecuteSingleFindReplace();
   void ExecuteFileSetFindReplace();
   void SearchInFile(const std::string& path);
-  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank = {});
+  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank = {}, bool isPath = false);
   std::string GetExpressionToMatch(const std::string& searched) const;
   const TRegularExpression& Compile();
   // False when nothing was replaced; the text is the new one otherwise.

@@ -3,7 +3,7 @@
 #include <climits>
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/References.h"
@@ -140,13 +140,11 @@ bool TEmailAction::Prepare(TMail& mail) {
 
 bool TEmailAction::ReadAttachments(TMail& mail) {
   for (const std::string& line : *AttachmentsObject) {
-    std::string names;
-    if (!TryExpandText(*this, "attachment", line, names, false)) return false;
-    for (const std::string& name : Text::SplitLines(names)) {
-      if (Text::IsBlank(name)) continue;
-      const std::string path = TPathUtils::Native(name);
-      if (TPathUtils::FileExists(path)) mail.Content.Attachments.push_back(path);
-      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + name});
+    TExpandedText names;
+    if (!TryExpandPieces("attachment", line, names, false)) return false;
+    for (const TFileSpec& file : SpecsOf(names)) {
+      if (FileOps::IsFile(file.Path)) mail.Content.Attachments.push_back(file.Path);
+      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + file.Path});
     }
   }
   return true;

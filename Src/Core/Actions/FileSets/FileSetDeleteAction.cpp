@@ -1,21 +1,6 @@
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 
-#include "Core/Utils/Path.h"
-
 namespace Brantex {
-namespace {
-
-// The folder of one of the set's files. The links in what the settings name count, no others.
-FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
-  const std::string folder = FileOps::FolderOf(path);
-  for (const std::string& named : fileSet.GetTops()) {
-    const std::string top = TPathUtils::EnsureTrailingDelimiter(named);
-    if (!named.empty() && folder.starts_with(top)) return FileOps::TOpenFolder(top, std::string_view(folder).substr(top.size()));
-  }
-  return FileOps::TOpenFolder(folder);
-}
-
-}  // namespace
 
 bool TMwFileSetDeleteAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FCount = 0;

@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/NaturalSort.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
@@ -53,15 +54,15 @@ void TMwFileSetObject::Refresh() {
 
 bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   FIsPrepared = false;
-  std::string base = FBaseDirectory;
-  if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
-  FExpandedBaseDirectory = TPathUtils::Native(base);
+  TFileSetPath base{TPathUtils::Native(FBaseDirectory)};
+  if (action && !TFileSetHost::Expand(*action, "BaseDirectory", FBaseDirectory, base)) return false;
+  FExpandedBaseDirectory = std::move(base.Text);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
   if (action && PathFaults::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
-  if (action && !TPathUtils::DirectoryExists(FExpandedBaseDirectory)) {
+  if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
     const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
     action->LogWarning(hint.empty() ? "There is no such directory" : hint);
   }
@@ -91,16 +92,16 @@ void TMwFileSetObject::Find(IMwActionInternal* action) {
 std::string TMwFileSetObject::FindLeftOut(const std::string& folder) const {
   const std::string name = folder.substr(folder.rfind('/') + 1);
   for (const auto& pattern : FPatternList->Items()) {
-    if (Text::Same(TFileSetPatternParts(pattern->GetExpandedItem(), "*.*").Mask, name)) return {};
+    if (Text::Same(TFileSetPatternParts(pattern->GetPath().Text, "*.*").Mask, name)) return {};
   }
   return TFileSetWalk({FExpandedBaseDirectory, true, *FExcludePatternList, *FFilterList, nullptr}).FindLeftOut(folder + "/");
 }
 
 std::vector<std::string> TMwFileSetObject::GetTops() const {
-  const std::string base = TPathUtils::EnsureTrailingDelimiter(FExpandedBaseDirectory);
+  const std::string base = FileOps::AsFolder(FExpandedBaseDirectory);
   std::vector<std::string> tops = {base};
   for (const auto& pattern : FPatternList->Items()) {
-    const TFileSetPatternParts parts(pattern->GetExpandedItem(), "*.*");
+    const TFileSetPatternParts parts(pattern->GetPath().Text, "*.*");
     if (!parts.Base.empty()) tops.push_back(base + parts.Base.substr(1) + "/");
   }
   std::sort(tops.begin(), tops.end(), [](const std::string& a, const std::string& b) { return a.size() > b.size(); });
@@ -137,7 +138,7 @@ int64_t TMwFileSetObject::GetTotalSize() const {
 // ---- Sorting ---------------------------------------------------------------------------------------------------------------------------
 
 void TMwFileSetObject::Sort() {
-  const size_t start = TPathUtils::EnsureTrailingDelimiter(FExpandedBaseDirectory).size();  // what all names begin with
+  const size_t start = FileOps::AsFolder(FExpandedBaseDirectory).size();  // what all names begin with
   const auto name = [&](size_t i) { return std::string_view(FFiles[i]).substr(start); };
   switch (SortBy) {
     case TFileSetSorting::fsNone: return;  // as they were found

@@ -4,8 +4,13 @@
 
 namespace Brantex {
 
-TFileSetPatternParts::TFileSetPatternParts(std::string_view item, std::string_view defaultMask) {
-  const std::string path = TPathUtils::Native(Text::Trim(item));
+bool TFileSetHost::ExpandPlainly(IMwActionInternal& action, const std::string& what, const std::string& value, TFileSetPath& path) {
+  if (!action.TryExpandExpression(what, value, path.Text, true)) return false;
+  path = {TPathUtils::Native(path.Text)};
+  return true;
+}
+
+TFileSetPatternParts::TFileSetPatternParts(const std::string& path, std::string_view defaultMask) {
   const size_t last = path.rfind('/');
   Mask = path.substr(last + 1);  // all of it when there is no folder
   if (Mask.empty()) Mask = defaultMask;
@@ -16,10 +21,26 @@ TFileSetPatternParts::TFileSetPatternParts(std::string_view item, std::string_vi
 }
 
 bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
-  FExpandedItem = Item;
+  FPath.reset();
+  if (!action) return true;
+  TFileSetPath path;
   const std::string description = (isInclude ? "Include pattern \"" : "Exclude pattern \"") + (Comment.empty() ? Item : Comment) + '"';
-  return !action || action->TryExpandExpression(description, Item, *FExpandedItem, true);
+  if (!TFileSetHost::Expand(*action, description, Item, path)) return false;
+  if (!path.IsName) path.Text = Text::Trim(path.Text);
+  FPath = std::move(path);
+  WarnOfFolderMask(*action, isInclude);
+  return true;
 }
+
+// Other programs search all folders for "**/*.log". To do so here, too, would delete more than stored projects mean.
+void TMwFileSetPattern::WarnOfFolderMask(IMwActionInternal& action, bool isInclude) const {
+  const size_t last = FPath->Text.rfind('/'), mask = FPath->Text.find('*');
+  if (!isInclude || FPath->IsName || last == FPath->Text.npos || mask > last) return;
+  TFileSetHost::WarnOnce(action, "The pattern " + FPath->Text + " finds nothing: folders have no masks here. Write " +
+                                     FPath->Text.substr(last + 1) + " with recurse = true for all folders");
+}
+
+TFileSetPath TMwFileSetPattern::GetPath() const { return FPath ? *FPath : TFileSetPath{TPathUtils::Native(Text::Trim(Item))}; }
 
 std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
   auto pattern = New<TMwFileSetPattern>();

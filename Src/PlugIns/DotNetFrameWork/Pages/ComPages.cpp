@@ -82,7 +82,7 @@ class TRegSvcsFrame : public TPropertyPage {
     const std::string folder = assembly.substr(0, assembly.rfind('/') + 1);
     std::string name = control.Text().empty() ? folder : Expand(control.Text());
     if (TUIFunctions::BrowseForFile(Host(), name, way.Filter, way.Title))
-      Change(control, !folder.empty() && name.starts_with(folder) ? name.substr(folder.size()) : name);
+      Change(control, AsWritten(!folder.empty() && name.starts_with(folder) ? name.substr(folder.size()) : name));
   }
 };
 

@@ -1,8 +1,9 @@
 #include "PlugIns/Internet/FTP/ScriptAction.h"
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
@@ -141,7 +142,7 @@ void TFTPAction::HookProgress(TFTPConnectObject& connection) {
   };
 }
 
-std::string TFTPAction::ExpandPath(const std::string& text) { return TPathUtils::Native(Expand(text)); }
+std::string TFTPAction::ExpandPath(const std::string& text) { return NativePath(WithoutLastBreaks(ExpandPieces(text))); }
 
 void TFTPAction::EnterFolder(const std::string& folder) {
   FFolder = folder;
@@ -220,12 +221,13 @@ void TFTPScriptRenameFile::Perform(TFTPAction& action, TFTPConnectObject& connec
 }
 
 void TFTPScriptUploadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const std::string source = action.ExpandPath(LocalFile), target = action.Expand(RemoteFile);
-  if (!FileOps::HasWildcards(source) || FileOps::IsFile(source)) {
+  const TFileSpec spec = ExpandSpec(action, LocalFile);
+  const std::string &source = spec.Path, target = action.Expand(RemoteFile);
+  if (!spec.HasWildcards() || FileOps::IsFile(source)) {
     if (!FileOps::IsFile(source)) throw Exception("File " + source + " not found!");
     return Upload(action, connection, source, target.empty() ? FileOps::NameOf(source) : target);
   }
-  for (const FileOps::TEntry& file : FileOps::Find(source, FileOps::OnlyFiles)) {
+  for (const FileOps::TEntry& file : spec.Find(FileOps::OnlyFiles)) {
     if (action.IsEnding()) return;
     Upload(action, connection, file.Path, file.Name);
   }

@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/SFTP/DownloadActions.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -18,9 +19,8 @@ const TClass& TSFTPDownloadBaseAction::Class() {
 
 bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote;
-  if (!TryExpandExpression("LocalFile", LocalFile, local, true) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true))
-    return false;
-  std::filesystem::path file = TPathUtils::Native(local);
+  if (!TryExpandPath(*this, "LocalFile", LocalFile, local) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true)) return false;
+  std::filesystem::path file = local;
   // What doesn't exist yet is a folder when its name has no extension.
   const bool isFolder = TPathUtils::DirectoryExists(file.string()) ||
                         (ExtractRemoteFileName(file).find('.') == std::string::npos && !TPathUtils::FileExists(file.string()));
@@ -52,7 +52,7 @@ const TClass& TSFTPDownloadFileAction::Class() {
 
 bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote, mask;
-  if (!TryExpandExpression("LocalPath", LocalPath, local, true) || !TryExpandExpression("RemotePath", RemotePath, remote, true) ||
+  if (!TryExpandPath(*this, "LocalPath", LocalPath, local) || !TryExpandExpression("RemotePath", RemotePath, remote, true) ||
       !TryExpandExpression("RemoteMask", RemoteMask, mask, false)) {
     return false;
   }

@@ -420,6 +420,11 @@ TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
   std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::hours(9));
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("! FTP Mirror failed."), EndsWith("failed")));
   EXPECT_EQ(ReadAll("server/a"), "old!");
+  // What the last try has left goes, too.
+  std::filesystem::remove("server");
+  Start({"says:552 STOR"});
+  EXPECT_THAT(RunWith(mirror), EndsWith("failed"));
+  EXPECT_EQ(Tree("server/."), "");
   // Nor does it count that the file before went well.
   for (const char* file : {"loc/a", "loc/b/c"}) WriteAll(file, "new!");
   std::filesystem::remove("server");

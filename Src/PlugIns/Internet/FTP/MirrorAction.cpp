@@ -527,6 +527,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
+    bool isTimeout = false;
     TFtpTransferState now;
     try {
       run.Folders.Enter(folder);
@@ -544,6 +545,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       throw;
     } catch (const Exception& e) {
       reason = e.Message();
+      isTimeout = dynamic_cast<const ESocketTimeout*>(&e);
     }
     const bool canResume = from == 0 || now.HasBegun;  // some servers refuse it
     if (now.HasBegun) sent = now;
@@ -571,6 +573,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       continue;
     }
     if (sent.HasBegun) DeleteHalf(run, target, trace);
+    if (isTimeout) throw ESocketTimeout(reason);  // which gets an advice of its own
     throw Exception("[" + target + "]: " + reason);
   }
 }

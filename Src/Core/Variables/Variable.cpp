@@ -470,7 +470,7 @@ const TClass& TVariable::Class() {
       .Published<&TVariable::GetMakeEnv, &TVariable::SetMakeEnv>("MakeEnv").Default(false)
           .Help("Programs get it as an environment variable")
       .Published<&TVariable::GetIsPersistent, &TVariable::SetIsPersistent>("IsPersistent").Default(false)
-          .Help("Keep its value for the next run")
+          .Help("Keep its value for the next run. The run's end, and that of a Mutex, write it to NAME.cvpInf beside the project NAME: who renames or copies the project takes that file along, or the value begins again")
       .Published<&TVariable::GetComment, &TVariable::SetComment>("Comment")
           .Help("What it is for")
       .Published<&TVariable::GetVariableType, &TVariable::SetVariableType>("VariableType").Default(TVariableType::btVariant)

@@ -69,7 +69,7 @@ TCommandDefinition Run(TArguments& result) {
        .HelpText =
            "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
            "The name alone: it takes the value of the environment variable of that name, which no list of processes shows. One for each "
-           "variable.",
+           "variable. What a run makes of it, such as the next number of a persistent counter, is kept; the value itself isn't.",
        .HasValue = true,
        .Repeatable = true,
        .Invoke = [&](const std::string& value) {
@@ -83,9 +83,10 @@ TCommandDefinition Run(TArguments& result) {
           result.CIContext);
   AddText(run, "triggerfile", "An XML file that names the files whose change started the run, for the Trigger Files Iterator.",
           result.TriggerFile);
-  run.Options.push_back({.LongName = "quiet",
-                         .HelpText = "Shows only errors and the closing line. For cron: add >/dev/null, and only a failed run sends a mail.",
-                         .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
+  run.Options.push_back(
+      {.LongName = "quiet",
+       .HelpText = "Shows only errors and the closing line. For cron: add >/dev/null, and only a failed run sends a mail.",
+       .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
   return run;
 }
 

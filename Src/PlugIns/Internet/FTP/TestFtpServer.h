@@ -11,7 +11,7 @@ namespace Brantex::Test {
 // stays), "renames" (stores no blanks in names), "hides" (calls links what they lead to), "tells" (does so to who has entered, too, but not
 // to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut" (ends data without a word of TLS, that of the file "half" too
 // early), "climbs" (lists "../up"), "dots" (lists each folder itself, too, but for "locked", of which it shows nothing), "slow" (waits
-// before it answers a transfer).
+// before it answers a transfer), "injects" (an answer before TLS begins).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -70,11 +70,15 @@ class Handler(base):
         if 'drop:' + cmd in options:
             options.remove('drop:' + cmd)
             return self.close()
+        if 'injects' in options and cmd == 'AUTH':
+            return self.push('234 Go on.\r\n230 Logged in.\r\n')
         if 'cut' in options and line == 'SIZE half':
             return self.respond('213 600000')
         if 'tells' in options and cmd == 'MLST':
             self.push('250-List\r\n type=dir;perm=%s; x\r\n' % ('adfrw' if os.path.islink(self.fs.ftp2fs(arg)) else 'flcdmpe'))
             return self.respond('250 End.')
+        if 'leaves' in options and cmd == 'MLST':
+            return self.respond('550 Forbidden.')
         if 'leaves' in options and cmd == 'CDUP':
             self.fs.cwd = self.fs.fs2ftp(os.path.dirname(os.path.realpath(self.fs.ftp2fs(self.fs.cwd))))
             return self.respond('250 Left.')

@@ -392,7 +392,7 @@ void TSFTPConnectionObject::DownloadFiles(const std::string& remotePath, const s
       });
     }
   };
-  download(WithDelimiter(remotePath), TPathUtils::Native(localPath));
+  download(WithDelimiter(remotePath), localPath);
 }
 
 void TSFTPConnectionObject::RemoveRemoteFile(const std::string& fileName, bool failIfNotFound) {

@@ -255,14 +255,19 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
   }
 }
 
-TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
+TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo, TLinks links)
+    : FLinks(links), FPath(path), FTarget(links == FollowLinks ? LinkTarget(path) : path) {
   CheckPlace(path);
   const int given = path == "/dev/stdout" ? STDOUT_FILENO : path == "/dev/stderr" ? STDERR_FILENO : -1;
   struct stat old {};
-  const bool exists = stat(path.c_str(), &old) == 0;
+  bool exists = (links == FollowLinks ? stat : lstat)(path.c_str(), &old) == 0;
   if (!exists && given < 0 && errno != ENOENT) Fail<EFCreateError>("Cannot create", path);
+  if (exists && links == ReplaceLinks) {
+    exists = !S_ISLNK(old.st_mode);
+    if (exists) CheckIsNotPlanted(path, old, path);
+  }
   if (given >= 0 || (exists && !S_ISREG(old.st_mode))) {
-    FFile = given >= 0 ? fcntl(given, F_DUPFD_CLOEXEC, 3) : OpenAtOnce(path, O_WRONLY);
+    FFile = given >= 0 ? fcntl(given, F_DUPFD_CLOEXEC, 3) : OpenAtOnce(path, O_WRONLY | NoLinks());
     if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }
@@ -310,10 +315,10 @@ void TFileReplacement::WriteOver() {
   const std::string old = FTemporary + ".old";
   CopyBytes(FTarget, old, O_CREAT | O_EXCL);
   try {
-    CopyBytes(FTemporary, FTarget, O_TRUNC);
+    CopyBytes(FTemporary, FTarget, O_TRUNC | NoLinks());
   } catch (const EOSError& e) {
     try {
-      CopyBytes(old, FTarget, O_TRUNC);
+      CopyBytes(old, FTarget, O_TRUNC | NoLinks());
     } catch (const EOSError&) {
       throw EFCreateError("Cannot write file \"" + FPath + "\". Its old content is kept in \"" + old + '"', e.Code);
     }

@@ -42,8 +42,10 @@ bool CreateNewFileLike(const std::string& path, const std::string& other);  // a
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
 class TFileReplacement {
  public:
+  enum TLinks { FollowLinks, ReplaceLinks };  // the latter: a link gives way to the file, and nothing is written where it leads
   explicit TFileReplacement(const std::string& path, unsigned mode = 0666,
-                            bool readOnlyToo = false);  // a read-only file must be the user's own
+                            bool readOnlyToo = false,  // a read-only file must be the user's own
+                            TLinks links = FollowLinks);
   ~TFileReplacement();
   TFileReplacement(const TFileReplacement&) = delete;
   TFileReplacement& operator=(const TFileReplacement&) = delete;
@@ -53,7 +55,9 @@ class TFileReplacement {
 
  private:
   void WriteOver();
+  int NoLinks() const { return FLinks == ReplaceLinks ? O_NOFOLLOW : 0; }
 
+  const TLinks FLinks;
   std::string FPath, FTarget, FTemporary;  // FTemporary is empty for a device or a pipe, which has no old content to keep
   std::string FPrivateFolder;              // of the temporary file, when the target's folder takes none
   int FFile = -1;

@@ -23,24 +23,57 @@ std::string NativePath(const TExpandedText& text) {
   return path;
 }
 
-static TFileSpec SpecOf(const TExpandedText& text) {
-  std::string exact;
-  bool hasMask = false, hasOwnMask = false, hasName = false;
+TFileSpec PatternOf(const TExpandedText& text) {
+  bool hasMask = false, hasName = false;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
     const bool isName = piece.Origin == TOrigin::FileName;
     hasName |= isName;
-    if (!isName && FileOps::HasWildcards(text.TextOf(piece))) (piece.IsValue ? hasMask : hasOwnMask) = true;
+    hasMask |= !isName && FileOps::HasWildcards(text.TextOf(piece));
+  }
+  return {NativePath(text), hasName && !hasMask};
+}
+
+static TFileSpec SpecOf(const TExpandedText& text, const std::string& folder = {}) {
+  std::string exact = folder;
+  bool hasOwnMask = false;
+  for (const TExpandedText::TPiece& piece : text.Pieces) {
+    hasOwnMask |= !piece.IsValue && FileOps::HasWildcards(text.TextOf(piece));
     exact += piece.IsValue ? std::string(PartOf(text, piece)) : Text::Replace(text.TextOf(piece), "\\", "/");
   }
   if (!hasOwnMask && FileOps::Exists(exact)) return {exact, true};
-  return {NativePath(text), hasName && !hasMask && !hasOwnMask};
+  TFileSpec spec = PatternOf(text);
+  return {folder + spec.Path, spec.IsName};
 }
 
-bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank) {
+std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {
+  std::vector<TFileSpec> specs;
+  TExpandedText line;
+  const auto end = [&] {
+    TFileSpec spec = SpecOf(line);
+    if (!spec.IsName) spec.Path = FileOps::Trim(spec.Path);
+    if (!spec.Path.empty()) specs.push_back(std::move(spec));
+    line = {};
+  };
+  for (const TExpandedText::TPiece& piece : lines.Pieces) {
+    const bool isName = piece.Origin == TOrigin::FileName;
+    bool isFirst = true;
+    for (const std::string& part : isName ? std::vector{std::string(lines.TextOf(piece))} : Text::SplitLines(lines.TextOf(piece), true)) {
+      if (!std::exchange(isFirst, false)) end();
+      line.Pieces.push_back({line.Text.size(), line.Text.size() + part.size(), piece.Origin, piece.IsValue});
+      line.Text += part;
+    }
+  }
+  end();
+  return specs;
+}
+
+bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank,
+                   const std::string& folder) {
   TExpandedText text;
   if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
-  spec = SpecOf(WithoutLastBreaks(std::move(text)));
-  if (failIfBlank && spec.Path.empty()) return action.LogError(propertyName + " is empty"), false;
+  text = WithoutLastBreaks(std::move(text));
+  if (failIfBlank && text.Text.empty()) return action.LogError(propertyName + " is empty"), false;
+  spec = SpecOf(text, folder);
   return true;
 }
 

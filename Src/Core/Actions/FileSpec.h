@@ -17,8 +17,12 @@ struct TFileSpec {
 
 // As TryExpandPath. What an iterator or a file set gave is a name, whatever signs it has: whoever may put a file "*" into a folder must not choose
 // what becomes of the files beside it. Any other variable may hold a mask, unless an entry has just this name.
-bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank = true);
+// `folder` is the one in which the path begins, with a separator at its end.
+bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank = true,
+                   const std::string& folder = {});
 TFileSpec ExpandSpec(TMwAction& action, const std::string& value);  // raises
+std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);         // one for each line that isn't blank; a value may hold several
+TFileSpec PatternOf(const TExpandedText& text);                     // for what has no place of its own yet
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
                   const std::function<bool(const FileOps::TEntry& entry)>& process);
 

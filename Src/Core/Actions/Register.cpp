@@ -1,6 +1,9 @@
 #include "Core/Actions/Register.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/ActionTypes.h"
+#include "Core/Actions/FileSpec.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 #include "Core/Actions/FlowControl/CommentAction.h"
@@ -103,6 +106,19 @@ void RegisterCoreActions() {
   TMwFileSetFilterDate::DateBeside = [](IMwActionInternal& action, const std::string& value) {
     auto* const own = dynamic_cast<TMwAction*>(&action);
     return own ? own->ExpandPieces(value, false).Date : std::nullopt;
+  };
+  TFileSetHost::Expand = [](IMwActionInternal& action, const std::string& what, const std::string& value, TFileSetPath& path) {
+    auto* const own = dynamic_cast<TMwAction*>(&action);
+    if (!own) return TFileSetHost::ExpandPlainly(action, what, value, path);
+    TExpandedText text;
+    if (!own->TryExpandPieces(what, value, text, true)) return false;
+    TFileSpec spec = PatternOf(WithoutLastBreaks(std::move(text)));
+    path = {std::move(spec.Path), spec.IsName};
+    return true;
+  };
+  TFileSetHost::WarnOnce = [](IMwActionInternal& action, const std::string& text) {
+    auto* const own = dynamic_cast<TMwAction*>(&action);
+    own ? own->ActionLog().WarnOnce(text, text) : action.LogWarning(text);
   };
   static bool registered = false;
   if (std::exchange(registered, true)) return;

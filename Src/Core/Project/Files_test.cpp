@@ -88,6 +88,24 @@ TEST_F(TProjectFiles, AnArchiveIsEncryptedWhenTheProjectHasAPassword) {
   EXPECT_EQ(Load(Dir / "b.cvz5")->GetName(), "Zipped");
 }
 
+TEST_F(TProjectFiles, ASaveKeepsLineEndsAndEncoding) {
+  const PProject project = Rich();
+  const TProjectFileForm forms[] = {
+      {TEncoding::UTF8, false, false, true}, {TEncoding::UTF8, true, true, false}, {TEncoding::UTF16, true, true, true}};
+  for (const char* name : {"a.cvp5", "a.cvx5"}) {
+    for (const TProjectFileForm& form : forms) {
+      if (name[4] == 'x' && form.Encoding == TEncoding::UTF16) continue;
+      std::filesystem::remove(Dir / name);
+      SaveProjectFile(project, Dir / name, form);
+      const std::string written = ReadAll(Dir / name);
+      SaveProjectFile(project, Dir / name);
+      EXPECT_EQ(ReadAll(Dir / name), written) << name;
+      EXPECT_EQ(written.find('\n') == written.find('\r') + 1, form.HasCR && form.Encoding == TEncoding::UTF8) << name;
+      EXPECT_EQ(AsText(Load(Dir / name)), AsText(project)) << name;
+    }
+  }
+}
+
 TEST_F(TProjectFiles, AFailedSaveLeavesTheOldFile) {
   struct TStranger : TMwAction {};
   PProject project = New<TMwProject>();

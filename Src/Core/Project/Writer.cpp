@@ -8,6 +8,7 @@
 #include "Core/Serialization/XMLForm.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextFile.h"
 #include "Platform/Files.h"
 
 namespace Brantex {
@@ -33,7 +34,10 @@ struct TDSLProjectWriter : IProjectWriter {
 
 struct TXMLProjectWriter : IProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
-    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, form.Encoding, true));
+    std::string bytes = WriteToStream(project, form.Encoding, true);
+    if (form.Encoding == TEncoding::UTF8 && form.HasCR) bytes = WithBreaks(bytes, "\r\n");
+    if (form.Encoding == TEncoding::UTF8 && form.HasMark) bytes.insert(0, form.Encoding.Preamble());
+    SaveFile(TPathUtils::Native(fileName), bytes);
   }
   std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool prettyFormat) override {
     return TXMLWriter::WriteProject(project).ToBytes(prettyFormat, NameOf(encoding));

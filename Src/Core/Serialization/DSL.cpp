@@ -275,12 +275,29 @@ std::string TDSLParser::Decrypt(const TProperty& property, const std::string& va
   }
 }
 
+// "\\server\share" as people copy it. What this system writes has a single "\" only before a special character, and an expression such as
+// "\\bname\b" is none.
+static bool IsShare(std::string_view text) {
+  static constexpr std::string_view kClasses = "bBdDsSwW";
+  const auto isPlain = [](char c) {
+    return isalnum(static_cast<unsigned char>(c)) || std::string_view("._-").find(c) != std::string_view::npos;
+  };
+  if (!text.starts_with("\\\\")) return false;
+  const std::string_view server = text.substr(2, text.find('\\', 2) - 2), share = text.substr(std::min(server.size() + 3, text.size()));
+  if (server.size() < 2 || !std::all_of(server.begin(), server.end(), isPlain) || share.empty()) return false;
+  const bool isClass = kClasses.find(share[0]) != kClasses.npos && (share.size() == 1 || !isPlain(share[1])) && share.substr(1, 1) != "\\";
+  return (isPlain(share[0]) || share[0] == '%') && !isClass;
+}
+
+// A text as it stands in the file.
+static std::string ReadText(std::string_view text) { return (IsShare(text) ? "\\" : "") + UnEscapeString(text); }
+
 bool TDSLParser::ReadPropertyValue(std::string_view name, std::string& value) {
   Advance();
   Skip(true, false);
   TDSLToken last = FToken;
   if (FToken.Kind == TDSLTokenKind::Text) {
-    value = UnEscapeString(FLexer.Text(FToken));
+    value = ReadText(FLexer.Text(FToken));
     Advance();
   } else if (FToken.Kind == TDSLTokenKind::QuotedText) {
     if (!ReadQuotedText(value)) return false;
@@ -300,7 +317,7 @@ bool TDSLParser::ReadPropertyValue(std::string_view name, std::string& value) {
 
 bool TDSLParser::ReadQuotedText(std::string& value) {
   if (FToken.End >= FLexer.All().size()) return Report(std::string(kNoClosingQuote)), false;
-  value += UnEscapeString(FLexer.Text(FToken));
+  value += ReadText(FLexer.Text(FToken));
   Advance();
   Skip(true, false);
   return true;

@@ -41,6 +41,17 @@ struct TTextForm : ::testing::Test {
   }
 };
 
+// "\\server\share" as people copy it must not become a folder here.
+TEST_F(TTextForm, AShareKeepsItsTwoBackslashes) {
+  const std::pair<const char*, const char*> cases[] = {{R"(\\nas\daily)", R"(\\nas\daily)"},
+                                                       {R"(\\\\nas\\daily)", R"(\\nas\daily)"},
+                                                       {R"(\\srv\\x)", R"(\srv\x)"},
+                                                       {R"(\\bword\b)", R"(\bword\b)"},
+                                                       {R"(\\d+)", R"(\d+)"}};
+  for (const auto& [text, value] : cases)
+    EXPECT_EQ(Read("project\nbegin\nprojectnotes = \"" + std::string(text) + "\"\nend\n")->GetProjectNotes(), value) << text;
+}
+
 constexpr std::string_view kByHand = R"(project
 begin
 	projectnotes = "First line" +

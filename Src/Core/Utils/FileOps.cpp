@@ -236,6 +236,7 @@ bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != sp
 std::string Trim(const std::string& spec) { return Exists(spec) ? spec : std::string(Text::Trim(spec)); }
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
+std::string AsFolder(std::string path) { return path.empty() || path.ends_with('/') ? path : std::move(path) + "/"; }
 
 std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
   const std::string folder = FolderOf(spec), mask = NameOf(spec);
@@ -347,9 +348,11 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer.Replace);
   }
-  if (const auto old = Info(target)) CheckReplaceable(info, *old, transfer);
+  const auto old = transfer.ReplaceLinks ? LinkInfo(target) : Info(target);
+  if (old && !S_ISLNK(old->st_mode)) CheckReplaceable(info, *old, transfer);
   try {
-    TFileReplacement copy(target, 0600, transfer.ReplaceReadOnly);
+    TFileReplacement copy(target, 0600, transfer.ReplaceReadOnly,
+                          transfer.ReplaceLinks ? TFileReplacement::ReplaceLinks : TFileReplacement::FollowLinks);
     TContentCopy(file.Get(), info, copy.Handle(), transfer).Run();
     if (!SetLike(copy.Handle(), info) || (transfer.WriteThrough && fdatasync(copy.Handle()) != 0)) Fail();
     copy.Finish(transfer.Replace);

@@ -35,6 +35,7 @@ bool HasWildcards(std::string_view spec);
 std::string Trim(const std::string& spec);    // without outer blanks, unless they belong to the name of an entry
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
+std::string AsFolder(std::string path);  // with a separator at its end; "\" is a letter, as in all paths here
 
 // Calls `visit` with a folder and, when the walk recurses, with each folder below it, a folder before what is in it. Links are followed
 // unless they lead back up. `Except` is not entered, nor is a folder that a visit makes. Ends when a visit answers false, and answers so
@@ -66,6 +67,7 @@ struct TTransfer {
   bool Replace = false, ReplaceReadOnly = false;
   std::function<void(int64_t done, int64_t size)> Progress;
   std::function<bool()> Cancelled;
+  bool ReplaceLinks = false;  // a link in the target's place goes; else the file is written to which it leads
   bool WriteThrough = false;  // the new content is on the disk before the call returns
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until

@@ -214,6 +214,14 @@ TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {
   EXPECT_EQ(ErrorOf([] { Copy("b", "to b", {.Replace = true}); }), "Source and destination are the same file");
   EXPECT_EQ(Tree("."), "a=a b=a dangling 2->nowhere dangling->nowhere loop 2->loop loop->loop to b->b");
 
+  std::filesystem::create_symlink("b", "planted");
+  Copy("loop", "planted", {.Replace = true, .ReplaceLinks = true});
+  WriteAll("c", "c");
+  Copy("c", "planted", {.Replace = true, .ReplaceLinks = true});
+  EXPECT_FALSE(IsLink("planted"));
+  EXPECT_EQ(ReadAll("b"), "a");
+  for (const char* file : {"planted", "c"}) std::filesystem::remove(file);
+
   mkfifo("pipe", 0600);
   for (auto [from, to] : {std::pair("pipe", "x"), {"a", "pipe"}}) {
     EXPECT_THAT(ErrorOf([&] { Copy(from, to, {.Replace = true}); }), testing::EndsWith("is no file with a content"));

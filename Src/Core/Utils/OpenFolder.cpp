@@ -4,7 +4,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include "Core/Utils/Path.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -30,8 +29,7 @@ TOpenFolder::TOpenFolder(std::string path, TFileHandle handle) : FPath(std::move
 }
 
 TOpenFolder::TOpenFolder(const std::string& path)
-    : TOpenFolder(path.empty() ? path : TPathUtils::EnsureTrailingDelimiter(path),
-                  TFileHandle(open(path.empty() ? "." : path.c_str(), kFolder))) {}
+    : TOpenFolder(AsFolder(path), TFileHandle(open(path.empty() ? "." : path.c_str(), kFolder))) {}
 
 TOpenFolder::TOpenFolder(const std::string& top, std::string_view way) : TOpenFolder(top) {
   for (const std::string& name : Text::Split(way, '/')) {
@@ -48,6 +46,19 @@ TOpenFolder TOpenFolder::Enter(const std::string& name, bool makeWritable) const
       chmod(("/proc/self/fd/" + std::to_string(folder.Get())).c_str(), (info.st_mode & 07777) | S_IRWXU);
   }
   return TOpenFolder(FPath + name + "/", TFileHandle(openat(FHandle.Get(), name.c_str(), kFolder | O_NOFOLLOW)));
+}
+
+TOpenFolder TOpenFolder::EnterLinked(const std::string& name) const {
+  const TFileHandle link(openat(FHandle.Get(), name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+  struct stat info {
+  }, own{};
+  if (!link.IsOpen() || fstat(link.Get(), &info) != 0 || !S_ISLNK(info.st_mode)) return Enter(name);
+  if (info.st_uid != 0 && info.st_uid != geteuid() && (fstat(FHandle.Get(), &own) != 0 || info.st_uid != own.st_uid))
+    throw EOSError(FPath + name + " is a link, which belongs neither to this user nor to the owner of its folder", EPERM);
+  std::string way(PATH_MAX, 0);
+  const ssize_t size = readlinkat(link.Get(), "", way.data(), way.size());
+  way.resize(size_t(std::max<ssize_t>(size, 0)));
+  return TOpenFolder(FPath + name + "/", TFileHandle(openat(FHandle.Get(), way.c_str(), kFolder)));
 }
 
 void TOpenFolder::Fail() const {

@@ -10,7 +10,9 @@ class TOpenFolder {
   explicit TOpenFolder(const std::string& path);              // the links in it count
   TOpenFolder(const std::string& top, std::string_view way);  // no link behind `top` counts: with one in the way it raises
   TOpenFolder Enter(const std::string& name, bool makeWritable = false) const;  // raises for a link, too
-  const std::string& Path() const { return FPath; }                             // as it was named, with a separator at the end
+  // Also through a link, if it belongs to this user, to root or to the owner of this folder; others could lead to files of anybody.
+  TOpenFolder EnterLinked(const std::string& name) const;
+  const std::string& Path() const { return FPath; }  // as it was named, with a separator at the end
   // Of an entry, for all that takes a path: it leads to this folder as long as it is open.
   std::string PathOf(const std::string& name) const { return "/proc/self/fd/" + std::to_string(FHandle.Get()) + "/" + name; }
 

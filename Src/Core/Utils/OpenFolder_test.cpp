@@ -25,6 +25,20 @@ TEST(OpenFolder, ALinkThatTakesAFoldersPlaceLeadsNowhere) {
   EXPECT_TRUE(fs::exists(dir.Path / "other/precious"));
 }
 
+TEST(OpenFolder, OnlyLinksOfWhoMayBeTrustedAreEntered) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  const TTempDir dir;
+  WriteAll(dir.Path / "other/file", "");
+  fs::create_directory(dir.Path / "top");
+  fs::create_directory_symlink("../other", dir.Path / "top/link");
+  const TOpenFolder top(dir / "top");
+  EXPECT_EQ(top.EnterLinked("link").Entries().size(), 1u);
+  ASSERT_EQ(lchown((dir / "top/link").c_str(), 1234, 1234), 0);
+  EXPECT_THROW(top.EnterLinked("link"), EOSError);
+  ASSERT_EQ(chown((dir / "top").c_str(), 1234, 1234), 0);
+  EXPECT_EQ(top.EnterLinked("link").Path(), dir / "top/link/");
+}
+
 TEST(OpenFolder, WhatIsReadOnlyGoesOnDemand) {
   const TTempDir dir;
   WriteAll(dir.Path / "folder/file", "");

@@ -8,8 +8,6 @@
 #include <atomic>
 #include <thread>
 
-#include "Platform/Files.h"
-
 namespace Brantex {
 namespace {
 
@@ -65,12 +63,6 @@ void TFileCopier::Expect(const std::string& folder, const std::string& targetFol
   }
 }
 
-void TFileCopier::ReplaceLink(const std::string& source, const std::string& target) {
-  const std::string copy = UnfinishedNameFor(target);
-  (Move ? FileOps::Move : FileOps::Copy)(source, copy, Transfer);
-  RenameFile(copy, target, true);
-}
-
 void TFileCopier::Copy(const std::string& source, const std::string& target) {
   CheckStopped();
   Transfer.Cancelled = [] { return Stopped.load(); };
@@ -81,8 +73,7 @@ void TFileCopier::Copy(const std::string& source, const std::string& target) {
   bool isNew = false;
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);
-    if (!isNew && ReplaceLinks && FileOps::IsLink(target)) ReplaceLink(source, target);
-    else if (!isNew) (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
+    if (!isNew) (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
   } catch (const EOSError&) {
     CheckStopped();
     throw;

@@ -14,14 +14,12 @@ struct TFileCopier {
   FileOps::TTransfer Transfer;
   bool KeepReadOnly = true, KeepTime = true, KeepOwner = false;
   bool Move = false;
-  bool ReplaceLinks = false;  // a link in the target's place goes; else the file is written to which it leads
-  bool Verify = false;        // each copy is read again
+  bool Verify = false;  // each copy is read again
   // Says which new files of a folder are copied next.
   void Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names);
   void Copy(const std::string& source, const std::string& target);  // makes missing folders; raises EOSError and TStopped
 
  private:
-  void ReplaceLink(const std::string& source, const std::string& target);
   FileOps::TManyCopies FCopies;
 };
 

@@ -63,8 +63,8 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   FSwitches.Add(arguments);
   for (const std::string& job : FSwitches.Values("/JOB:")) ReadJob(job);
   if (FSwitches.Names.size() < 2) throw EBadSwitch("A source folder and a destination folder are needed");
-  FSource = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[0]);
-  FTarget = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[1]);
+  FSource = FileOps::AsFolder(FSwitches.Names[0]);
+  FTarget = FileOps::AsFolder(FSwitches.Names[1]);
   std::vector<std::string> masks(FSwitches.Names.begin() + 2, FSwitches.Names.end());
   for (const std::string& mask : FSwitches.Values("/IF")) masks.push_back(mask);
   if (masks.empty()) masks = {"*"};
@@ -91,7 +91,8 @@ void TRobocopy::CheckNumbers() const {
 void TRobocopy::ReadJob(const std::string& path) {
   std::vector<std::string> arguments;
   for (const std::string& line : Text::SplitLines(Text::FromBytes(ReadFile(TPathUtils::Native(path))))) {
-    if (std::string argument(Text::Trim(line.substr(0, line.find("::")))); !argument.empty()) arguments.push_back(argument);
+    if (std::string argument(Text::Trim(line.substr(0, line.find("::")))); !argument.empty())
+      arguments.push_back(TPathUtils::Native(argument));
   }
   FSwitches.Add(arguments);
 }
@@ -103,8 +104,7 @@ void TRobocopy::SetCopyFlags() {
   FCopier.KeepTime = flags.find('T') != flags.npos;
   FCopier.KeepOwner = flags.find('O') != flags.npos;
   FCopier.Move = Has("/MOV") || Has("/MOVE");
-  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true};
-  FCopier.ReplaceLinks = KeepsToTarget();
+  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true, .ReplaceLinks = KeepsToTarget()};
   const int64_t pause = TryStrToInt(FSwitches.Value("/IPG:")).value_or(0);
   if (pause <= 0) return;
   FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t size) mutable {
@@ -228,13 +228,31 @@ bool TRobocopy::IsBehindLink(const std::string& target) const {
   return std::any_of(FLinked.begin(), FLinked.end(), [&](const std::string& link) { return target.starts_with(link); });
 }
 
+// Goes down by open folders where it keeps to the target: a link that takes a folder's place meanwhile must not lead files elsewhere.
+void TRobocopy::MakeTarget(const std::string& folder) {
+  const std::string target = TargetOf(folder);
+  if (!KeepsToTarget()) return FileOps::MakeFolderLike(target, folder);
+  FileOps::MakeFolderLike(FTarget, FSource);
+  FileOps::TOpenFolder into(FTarget);
+  std::string from = FSource;
+  for (const std::string& name : Text::Split(folder.substr(FSource.size()), '/')) {
+    if (name.empty()) continue;
+    from += name + "/";
+    FileOps::MakeFolderLike(into.PathOf(name), from);
+    into = into.EnterLinked(name);
+  }
+  RemoveUnfinishedFiles(target);
+  FInto = std::move(into);
+}
+
 void TRobocopy::CopyFolder(const std::string& folder) {
   std::vector<FileOps::TEntry> entries;
   const std::string target = TargetOf(folder);
-  const bool isNew = !FileOps::IsFolder(target), keepsEmpty = Has("/E") || Has("/MIR") || folder == FSource;
+  const bool isNew = !FileOps::IsFolder(target), keepsEmpty = Has("/E") || Has("/MIR") || folder == FSource,
+             isMade = isNew && keepsEmpty && !Has("/L");
   try {
     entries = FileOps::Find(folder + "*", FileOps::Everything);
-    if (isNew && keepsEmpty && !Has("/L")) FileOps::MakeFolderLike(target, folder);
+    if (isMade) MakeTarget(folder);
   } catch (const EOSError& e) {
     return Fail("folder " + folder, e);
   }
@@ -254,13 +272,13 @@ void TRobocopy::CopyFolder(const std::string& folder) {
     if (!file.Exists && !Has("/L") && file.IsCopied) names.push_back(entry.Name);
     files.push_back(std::move(file));
   }
-  FCopier.Expect(folder, target, std::move(names));
   try {
-    // What is moved is deleted here: no link must have taken the folder's place.
-    if (FCopier.Move && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
-      FFrom.emplace(FSource, std::string_view(folder).substr(FSource.size()));
-      FileOps::MakeFolderLike(target, folder);
+    if (KeepsToTarget() && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
+      // What is moved is deleted here: no link must have taken the folder's place.
+      if (FCopier.Move) FFrom.emplace(FSource, std::string_view(folder).substr(FSource.size()));
+      if (!isMade) MakeTarget(folder);
     }
+    FCopier.Expect(folder, FInto ? FInto->PathOf("") : target, std::move(names));
   } catch (const EOSError& e) {
     return Fail("folder " + folder, e);
   }
@@ -289,7 +307,7 @@ void TRobocopy::CopyFile(const TFile& file) {
 bool TRobocopy::TryCopy(const TFile& file) {
   for (int64_t attempt = 0;; ++attempt) {
     try {
-      FCopier.Copy(FFrom ? FFrom->PathOf(file.Entry.Name) : file.Entry.Path, file.Target);
+      FCopier.Copy(FFrom ? FFrom->PathOf(file.Entry.Name) : file.Entry.Path, FInto ? FInto->PathOf(file.Entry.Name) : file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
         if (!Has(change)) continue;
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));
@@ -313,7 +331,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
   for (FileOps::TEntry& entry : FileOps::Find(target + "*", FileOps::Everything)) {
     if (std::binary_search(present.begin(), present.end(), entry, byName) || IsInUse(entry)) continue;
     if (entry.IsLink) entry.IsFolder = false;
-    const bool isSelected = entry.IsFolder ? IsRecursive() && !IsMatch(entry, FExcludedFolders) : IsSelected(entry);
+    const bool isSelected = entry.IsFolder ? IsRecursive() && !IsKeptFolder(entry) : IsSelected(entry);
     if (!isSelected && (entry.IsFolder || !Has("/X"))) continue;
     ++(entry.IsFolder ? FFolders : FFiles).Extra;
     FResult |= Extra;
@@ -336,7 +354,7 @@ bool TRobocopy::Delete(const FileOps::TOpenFolder& folder, const FileOps::TEntry
     folder.Delete(entry.Name, true);
     return FHasDeleted = true;
   }
-  if (IsMatch(entry, FExcludedFolders)) return false;
+  if (IsKeptFolder(entry)) return false;
   const FileOps::TOpenFolder below = folder.Enter(entry.Name, true);
   bool isEmpty = true;
   for (const FileOps::TEntry& each : below.Entries()) isEmpty = Delete(below, each) && isEmpty;

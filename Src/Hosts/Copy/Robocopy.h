@@ -32,6 +32,7 @@ class TRobocopy {
   void SetCopyFlags();
 
   void CopyFolder(const std::string& folder);
+  void MakeTarget(const std::string& folder);  // for what lies in a folder of the source
   void CopyFile(const TFile& file);
   bool TryCopy(const TFile& file);
   bool SkipsFolder(const FileOps::TEntry& entry);
@@ -51,6 +52,8 @@ class TRobocopy {
   bool IsBehindLink(const std::string& target) const;
   bool IsMatch(const FileOps::TEntry& entry, const std::vector<TNamePattern>& names) const;
   bool IsSelected(const FileOps::TEntry& entry) const { return IsMatch(entry, FMasks) && !IsMatch(entry, FExcludedFiles); }
+  // In the target: who writes "*loads" among the files that are to stay may well mean the folder "uploads".
+  bool IsKeptFolder(const FileOps::TEntry& entry) const { return IsMatch(entry, FExcludedFolders) || IsMatch(entry, FExcludedFiles); }
   bool IsWithinLimits(const TFile& file) const;
   bool IsSameDeadLink(const TFile& file) const;
   std::string KindOf(const TFile& file) const;
@@ -70,6 +73,7 @@ class TRobocopy {
   std::vector<TNamePattern> FMasks, FExcludedFiles, FExcludedFolders;
   std::vector<std::string> FLinked;           // folders of the target that are links to others
   std::optional<FileOps::TOpenFolder> FFrom;  // the folder whose files are being moved
+  std::optional<FileOps::TOpenFolder> FInto;  // where they go, if it keeps to the target
   bool FDeletes = false, FHasDeleted = false;
   std::string FLogPath;
   std::unique_ptr<FILE, int (*)(FILE*)> FLog{nullptr, std::fclose};

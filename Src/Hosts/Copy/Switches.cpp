@@ -23,7 +23,8 @@ void TSwitches::Add(const std::vector<std::string>& arguments) {
     if (argument.starts_with('/') && AddSwitch(argument, list)) continue;
     const bool isFileName = list == &Names && Names.size() >= 2;
     if (isFileName && argument.starts_with('/')) throw EBadSwitch("Invalid parameter: " + argument);
-    list->push_back(TPathUtils::Native(argument));
+    const bool isPlace = list == &Names && !isFileName;  // as the file system knows it
+    list->push_back(isPlace ? argument : TPathUtils::Native(argument));
   }
 }
 

@@ -12,7 +12,8 @@ namespace {
 
 constexpr int kDone = 0, kFailed = 4;
 const TSwitches::TKnown kKnown = {
-    {"/Y", "/I", "/Q", "/F", "/S", "/L", "/T", "/E", "/A", "/M", "/H", "/R", "/K", "/U", "/Z", "/V", "/C", "/D", "/N", "/X", "/G", "/O"},
+    {"/Y", "/I", "/Q", "/F", "/S", "/L", "/T", "/E", "/A", "/M", "/H",  "/R",
+     "/K", "/U", "/Z", "/V", "/C", "/D", "/N", "/X", "/G", "/O", "/ONE"},  // a source that is a file is one: "*" and "?" are letters of its name
     {"/D:", "/EXCLUDE:"},
     {}};
 
@@ -36,7 +37,7 @@ class TXcopy {
   TFileCopier FCopier;
   TOwnFiles FOwnFiles;
   int FCopied = 0, FHidden = 0, FFailed = 0;
-  bool FFound = false, FHasFailed = false;
+  bool FIsOne = false, FFound = false, FHasFailed = false;
 };
 
 TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
@@ -44,9 +45,10 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
   if (FSwitches.Names.size() != 2) throw EBadSwitch("A source and a destination are needed");
   const std::string& source = FSwitches.Names[0];
   const bool isFolder = FileOps::IsFolder(source);
-  FSource = isFolder ? TPathUtils::EnsureTrailingDelimiter(source) : FileOps::FolderOf(source);
+  FSource = isFolder ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
   FMask = isFolder ? "*" : FileOps::NameOf(source);
-  FTarget = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[1]);
+  FIsOne = !isFolder && Has("/ONE");
+  FTarget = FileOps::AsFolder(FSwitches.Names[1]);
   if (Has("/EXCLUDE:")) FExcluded = Text::SplitLines(ReadFile(FSwitches.Value("/EXCLUDE:")));
   if (Has("/D:")) {
     const auto parts = Text::Split(FSwitches.Value("/D:"), '-');
@@ -114,7 +116,7 @@ bool TXcopy::CopyFolder(const std::string& folder) {
       FileOps::MakeFolderLike(target, folder);
     if (Has("/T")) return true;
     std::vector<std::string> names;
-    for (const FileOps::TEntry& entry : FileOps::Find(folder + FMask, FileOps::Everything)) {
+    for (const FileOps::TEntry& entry : (FIsOne ? FileOps::FindByName : FileOps::Find)(folder + FMask, FileOps::Everything)) {
       const bool isLeftOut = !Has("/H") && entry.Name.starts_with('.') && !IsExcluded(entry.Path);
       if (isLeftOut && (!entry.IsFolder || Has("/S"))) ++FHidden;
       if (entry.IsFolder || entry.IsSpecial || (!Has("/H") && entry.Name.starts_with('.'))) continue;

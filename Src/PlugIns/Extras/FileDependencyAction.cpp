@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Threads.h"
@@ -105,8 +106,8 @@ bool TFileDependencyAction::IsOverridden() {
 }
 
 bool TFileDependencyAction::IsAnyFileNewer() {
-  std::string lines;
-  if (!TryExpandText(*this, "File and Directory List", FileNames, lines, true)) {
+  TExpandedText lines;
+  if (!TryExpandPieces("File and Directory List", FileNames, lines, true)) {
     throw Exception("File and directory list could not be expanded.");
   }
   bool isAnyMissing = false;
@@ -132,7 +133,7 @@ bool TFileDependencyAction::IsAnyFileNewer() {
   return isNewer;
 }
 
-std::vector<TFileDependencyAction::TFoundFile> TFileDependencyAction::FindFiles(const std::string& lines, bool recurse,
+std::vector<TFileDependencyAction::TFoundFile> TFileDependencyAction::FindFiles(const TExpandedText& lines, bool recurse,
                                                                                 bool& isAnyMissing) {
   std::vector<TFoundFile> files;
   auto add = [&](const std::string& path) {
@@ -140,17 +141,16 @@ std::vector<TFileDependencyAction::TFoundFile> TFileDependencyAction::FindFiles(
     if (modified) files.push_back({path, *modified});
     return modified.has_value();
   };
-  for (const std::string& line : Text::SplitLines(lines)) {
-    const std::string path = FileOps::Trim(TPathUtils::Native(line));
-    if (path.empty()) continue;
+  for (const TFileSpec& spec : SpecsOf(lines)) {
+    const std::string& path = spec.Path;
     const bool isFolder = FileOps::IsFolder(path);
-    if (!isFolder && path.find('*') == path.npos) {
+    if (!isFolder && (spec.IsName || path.find('*') == path.npos)) {
       if (add(path)) continue;
       LogError("File not found : " + path);
       isAnyMissing = true;
       continue;
     }
-    const std::string mask = isFolder ? TPathUtils::EnsureTrailingDelimiter(path) + "*.*" : path;
+    const TFileSpec mask = isFolder ? TFileSpec{FileOps::AsFolder(path) + "*.*"} : spec;
     ForEachEntry(*this, mask, FileOps::Hidden, {.Recurse = recurse}, [&](const FileOps::TEntry& entry) { return add(entry.Path), true; });
   }
   if (IsEnding()) throw Exception("Stopped.");
@@ -167,13 +167,13 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTime() {
 }
 
 TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() {
-  std::string spec;
-  if (!TryExpandExpression("Filespec for dependency", DateFileFolderPath, spec, true)) {
+  TExpandedText spec;
+  if (!TryExpandPieces("Filespec for dependency", DateFileFolderPath, spec, true)) {
     throw Exception("The filespec to use for dependency timestamp (" + DateFileFolderPath + ") was invalid.");
   }
   bool isAnyMissing = false;
   const std::vector<TFoundFile> files = FindFiles(spec, DateFolderRecurse, isAnyMissing);
-  if (files.empty()) throw EComparisonFileNotFound("No files were found to match " + spec + ".");
+  if (files.empty()) throw EComparisonFileNotFound("No files were found to match " + spec.Text + ".");
   const bool isNewest = MatchMode == dmFileFolderNewest;
   const TFoundFile& file =
       isNewest ? *std::ranges::max_element(files, {}, &TFoundFile::Modified) : *std::ranges::min_element(files, {}, &TFoundFile::Modified);
@@ -219,8 +219,7 @@ const TClass& TFileDependencyAction::Class() {
       .Published<&T::RecurseFolders>("RecurseFolders").Default(false).Help("Whether files in folders below count too")
       .Published<&T::LogMatches>("LogMatches").Default(true).Help("Names every newer file; otherwise the search ends with the first")
       .Published<&T::MatchMode>("MatchMode").Default(dmLastRun)
-          .Help("Newer than what. dmStatic: staticdate; dmLastRun: the last run; dmFileFolderNewest, dmFileFolderOldest: a file of "
-                "datefilefolderpath")
+          .Help("Newer than what")
       .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").StoredIf<&T::HasStaticDate>()
           .Help("For dmStatic: the date and time to compare with")
       .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")

@@ -100,6 +100,19 @@ void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::strin
 
 void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { FLastOutput.Add(output.GetText()); }
 
+// A shell also says "not found" of a script that is there, when its first line names nothing that is.
+void TCustomRunProgramAction::ExplainNotFound() {
+  for (std::string line : FLastOutput.Lines()) {
+    constexpr std::string_view end = ": not found";
+    if (!line.ends_with(end)) continue;
+    line.resize(line.size() - end.size());
+    const size_t blank = line.rfind(": ");
+    const std::string name = line.substr(blank == line.npos ? 0 : blank + 2);
+    const std::string reason = WhyNotStarted(TPathUtils::ExpandRelativePath(name, GetStartingDir({})));
+    if (name.find('/') != name.npos && !reason.empty()) return LogError(reason);
+  }
+}
+
 void TCustomRunProgramAction::ReportResult(bool success) {
   const std::vector<std::string> output =
       success ? std::vector<std::string>() : FLastOutput.Lines();  // a program's errors may be thousands
@@ -110,6 +123,7 @@ void TCustomRunProgramAction::ReportResult(bool success) {
   if (success && CaptureOutput && EnableReturnCodeCheck) return;
   const TStatusTag good = EnableReturnCodeCheck ? TStatusTag::Success : TStatusTag::Information;
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
+  if (!success && FReturnCode == 127) ExplainNotFound();
   const int signal = int(FReturnCode) - 128;  // as the system and shells tell it
   if (!success && signal > 0 && signal < 32)
     LogError(std::string("That is the system's \"") + strsignal(signal) + "\": the program didn't end by itself.");
@@ -139,7 +153,7 @@ const TClass& TCustomRunProgramAction::Class() {
       .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo).Help("How to compare the return code with it")
       .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process")
       .Redeclare("EnableTimeout").Help("Whether the program has only a limited time")
-      .Redeclare("TimeoutLength").Help("With EnableTimeout: how many minutes the program has")
+      .Redeclare("TimeoutLength").Help("With enabletimeout: how many minutes the program has")
       .Redeclare("TerminateOnTimeout")
           .Help("Whether the program is ended when its time is over; otherwise it goes on. The action fails in both cases");
   return info;
@@ -184,7 +198,7 @@ std::vector<std::string> TRunProgramAction::GetDoubts() const {
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
-      .Title("Execute Program", "Run Launch Application Executable").HelpPage(511, "Plugins\\RunProgram.html")
+      .Title("Execute Program", "Run Launch Application Executable command").HelpPage(511, "Plugins\\RunProgram.html")
       .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
       .Section("Program")
       .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File")
@@ -193,22 +207,22 @@ const TClass& TRunProgramAction::Class() {
           .Help("Its parameters; quotes keep blanks together. No shell reads them: for | and > there is Run DOS Command")
       .Redeclare("StartInDir").Caption("Start In Directory").Help("The folder in which the program starts")
       .Redeclare("WaitForCompletion").Caption("Wait For Completion").Help("Whether the run waits until the program has ended")
-      .Redeclare("LogOutput").Caption("Log Output").Help("Whether the log shows what the program says; needs WaitForCompletion")
+      .Redeclare("LogOutput").Caption("Log Output").Help("Whether the log shows what the program says; needs waitforcompletion")
       .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
           .Help("Whether each line is logged at once and not when the program has ended")
       .Redeclare("HideWindow").Caption("Hide Window").Help("Kept for older projects: it does nothing")
       .Section("Return Code")
       .Redeclare("EnableReturnCodeCheck").Caption("Check Return Code")
-          .Help("Whether a wrong return code is a failure; needs WaitForCompletion")
+          .Help("Whether a wrong return code is a failure; needs waitforcompletion")
       .Redeclare("ReturnCodeToCheck").Caption("Value")
       .Redeclare("ReturnCodeComparator").Caption("Comparator")
-          .Help("How the return code compares with ReturnCodeToCheck when all went well")
+          .Help("How the return code compares with returncodetocheck when all went well")
       .Redeclare("ProcessorAffinity")
           .Help("The processors that it may use, as a sum: 1 the first, 2 the second, 4 the third, and so on; 0: all")
       .Redeclare("ExtraCmdLineParamsAtStart").Help("More parameters, before those in Params")
       .Redeclare("ExtraCmdLineParamsAtEnd").Help("More parameters, behind those in Params")
-      .Redeclare("ImpersonateToken").Help("The password of the user in ImpersonateUserName")
-      .Redeclare("ImpersonateUserName").Help("The user who runs the program, with ImpersonateUser")
+      .Redeclare("ImpersonateToken").Help("The password of the user in impersonateusername")
+      .Redeclare("ImpersonateUserName").Help("The user who runs the program, with impersonateuser")
       .Redeclare("ImpersonateUseNetCredOnly").Help("Kept for older projects: with it the program runs as the present user");
   return info;
 }
@@ -221,9 +235,12 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
 
+bool TCustomRunDosCMDAction::HasShell() { return ShellCommand::IsShell(ExpandName(*this, GetExecutable())); }
+
 // A command that is nothing but the name of a file runs this file, whatever characters its path holds.
 TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TExpandedText command = TCustomRunProgramAction::GetCommandLineParams();
+  if (!HasShell()) return command;
   const std::string folder = GetStartingDir({});
   if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command).Text)), folder); !file.empty()) {
     return TExpandedText::Own(ShellCommand::CallOf(file));
@@ -252,9 +269,23 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
   TCustomRunProgramAction::BeforeExecute(builder);
   FParametersToLog = builder.GetAsLogString();
   const auto shellSwitch = builder.GetArgumentByName("-c");
-  std::vector<TCommandLine::TArgumentRef> arguments;
+  TArguments arguments;
   for (; builder.GetArgument(builder.GetCount() - 1) != shellSwitch; builder.RemoveArgument(arguments.front()))
     arguments.insert(arguments.begin(), builder.GetArgument(builder.GetCount() - 1));
+  const std::string text = HasShell() ? ForShell(arguments) : ForOther(arguments);
+  shellSwitch->Value = Quoted(text.empty() ? " " : text);
+  shellSwitch->Quoted = qtDouble;
+}
+
+std::string TCustomRunDosCMDAction::ForOther(const TArguments& arguments) {
+  PlainVariables.clear();
+  std::string text;
+  for (const auto& argument : arguments)
+    text += (text.empty() ? "" : " ") + (argument->GetText() ? WithoutLastBreaks(*argument->GetText()).Text : argument->GetAsString());
+  return Text::Replace(text, "\r\n", "\n");
+}
+
+std::string TCustomRunDosCMDAction::ForShell(const TArguments& arguments) {
   TShellCommand command;
   for (const auto& argument : arguments) {
     if (argument != arguments.front()) command.Add(" ");
@@ -262,15 +293,16 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
     else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
   PlainVariables = command.GetEnvironment();
-  const std::string text =
+  std::string text =
       ShellCommand::EndingWhereCdFails(ShellCommand::NamingScripts(command.GetText().Text(), PlainVariables, GetStartingDir({})));
   if (text.find(ShellCommand::kMissedFolders) != text.npos) {
     const bool isTold = WaitForCompletion && !ImpersonateUser;  // another user couldn't write to our file
     FMissedFolders = isTold ? TFileInfo::GetTemporaryFileName("cd") : std::string();
     PlainVariables.push_back(ShellCommand::kMissedFolders + ("=" + (isTold ? FMissedFolders : "/dev/null")));
   }
-  shellSwitch->Value = Quoted(text.empty() ? " " : text);
-  shellSwitch->Quoted = qtDouble;
+  if (MaskPasswords(text) == text) return text;
+  PlainVariables.push_back("CORVANE_COMMAND=" + text);  // the list of processes shows everybody a shell's parameters
+  return "eval \"$CORVANE_COMMAND\"";
 }
 
 bool TCustomRunDosCMDAction::Execute() {
@@ -304,9 +336,9 @@ std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
 // clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
-      .Title("Run DOS Command / Batch File").HelpPage(512, "Plugins\\RunDosCommand.html")
+      .Title("Run DOS Command / Batch File", "bash sh zip tar rsync curl").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
-      .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
+      .Redeclare("SuccessRC").Hidden()
       .Redeclare("Params").Hidden()
       .Section("Dos Command")
       .Redeclare("StartInDir").Caption("Start In Directory")

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Place.h"
@@ -26,11 +27,12 @@ void TCustomCopyFilesAction::SetRecurse(bool value) {
 bool TCustomCopyFilesAction::Execute() {
   FFilesAffected = 0;
   TFileSpec source;
-  std::string target;
-  if (!TryExpandSpec(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
-    return false;
+  TExpandedText text;
+  if (!TryExpandSpec(*this, "Source File Spec", FFileSpec, source) || !TryExpandPieces("Target File Spec", Target, text, true)) return false;
   if (!source.IsName) source.Path = FileOps::Trim(source.Path);
-  target = Text::Trim(target);
+  const bool endsInName = !text.Pieces.empty() && text.Pieces.back().Origin == TOrigin::FileName;  // a blank may belong to it
+  std::string target = NativePath(WithoutLastBreaks(std::move(text)));
+  if (!endsInName) target = Text::Trim(target);
   FIntoFolder = FTargetIsDir || target.ends_with('/') || FileOps::IsFolder(target);
   LogInfo(VerbTrans() + " files: " + source.Path + " -> " + target);
   WarnOfLetters(*this, source.HasWildcards() ? FileOps::FolderOf(source.Path) : source.Path);
@@ -70,14 +72,14 @@ bool TCustomCopyFilesAction::CopyMoveAll(const TFileSpec& spec, const std::strin
   const std::string top = FileOps::FolderOf(spec.Path);
   const std::string folder = TPathUtils::RemoveTrailingPathDelimiter(target);
   return FileOps::ForEachFolder(top, {.Recurse = FRecurse, .Except = folder}, [&](const std::string& from) {
-    return CopyMoveFolder(spec.In(from), FIntoFolder ? TPathUtils::EnsureTrailingDelimiter(folder) + from.substr(top.size()) : target);
+    return CopyMoveFolder(spec.In(from), FIntoFolder ? FileOps::AsFolder(folder) + from.substr(top.size()) : target);
   });
 }
 
 // Into the target when that is a folder, else the target becomes the copy.
 bool TCustomCopyFilesAction::CopyWholeFolder(const std::string& source, const std::string& target) {
   const std::string path = source.substr(0, source.find_last_not_of('/') + 1), top = path + "/";
-  const std::string copy = TPathUtils::EnsureTrailingDelimiter(target) + (FIntoFolder ? FileOps::NameOf(path) + "/" : "");
+  const std::string copy = FileOps::AsFolder(target) + (FIntoFolder ? FileOps::NameOf(path) + "/" : "");
   FIntoFolder = true;
   return FileOps::ForEachFolder(top, {.Recurse = true, .Except = copy}, [&](const std::string& from) {
     const std::string to = copy + from.substr(top.size());
@@ -220,12 +222,12 @@ const TClass& TCustomCopyFilesAction::Class() {
       .Published<&T::GetFilesAffected>("FilesAffected").Hidden()
       .Section("{verb} Files")
       .Published<&T::Force>("Force").Caption("Force Directories")
-          .Help("Use force directories to create a directory and all parent directories that do not already exist.")
+          .Help("Whether missing folders of the target are made")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>().Caption("File Specification")
           .Help("The file specification of the files to {verb}. Wildcards (*, ?) may be used")
-      .Published<&T::Target>("Target").Caption("Destination").Help("The destination file or directory")
+      .Published<&T::Target>("Target").Caption("Destination").Help("The destination file or folder")
       .Published<&T::GetTargetIsDir, &T::SetTargetIsDir>("TargetIsDir").Caption("Destination is a directory")
-          .Help("Specifies that the destination is a directory")
+          .Help("Specifies that the destination is a folder")
       .Published<&T::FailIfExists>("FailIfExists").Caption("Fail if file exists").Help("Fail if the target file exists")
       .Published<&T::OverwriteReadOnly>("OverwriteReadOnly").Caption("Overwrite read only").Help("Overwrite read only files")
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")

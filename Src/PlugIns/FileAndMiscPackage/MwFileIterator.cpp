@@ -57,7 +57,8 @@ bool TFileIterator::FindFiles(const TFileSpec& spec) {
   LogInfo("Searching for Files...");
   FFiles.clear();
   const std::string name = FileOps::NameOf(spec.Path), extension = name.substr(std::min(name.rfind('.'), name.size()));
-  if (FRecurse && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
+  const bool findsFolders = IncludedAttributes != FilesOnly && FileSpec.find_first_of("/\\") != FileSpec.npos;
+  if ((FRecurse || findsFolders) && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
     throw EIteratorException("Error while searching for files : " + FileSpec + " begins in the root folder: a variable in it is empty");
   const FileOps::TIncluded included = Included();
   FileOps::TWalk walk;
@@ -187,13 +188,13 @@ const TClass& TFileIterator::Class() {
       .Published<&T::FindAnyFile>("FindAnyFile").Caption("Find Any File")
           .Help("Hidden files, too; counts only with FilesOnly or DirectoriesOnly")
       .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet")
-          .Help("Use a pre-defined FileSet instead of specifying a file specification")
+          .Help("Use a pre-defined file set instead of specifying a file specification")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name")
           .Help("The name of the file set; counts only with usefileset = true").Needs("usefileset")
       .Published<&T::FileSetRefreshBefore>("FileSetRefreshBefore").Caption("Refresh FileSet Before")
-          .Help("Refresh the FileSet contents before the first iteration")
+          .Help("Refresh the file set contents before the first iteration")
       .Published<&T::FileSetRefreshAfterEach>("FileSetRefreshAfterEach").Caption("Refresh FileSet After")
-          .Help("Refresh the FileSet contents after each iteration")
+          .Help("Refresh the file set contents after each iteration")
       .Method<&T::Reset>("Reset")
       .Redeclare("MwVariable").Help("The variable that gets the path of each file")
       .Redeclare("FailIfNoIterations").Help("Fail when nothing is found");

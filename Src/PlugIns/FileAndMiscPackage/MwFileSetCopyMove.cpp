@@ -19,7 +19,10 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FOwnFiles = {};
   FLeft.clear();
   FCopies.emplace();
-  TFinally closing([this] { FCopies.reset(); });
+  TFinally closing([this] {
+    FCopies.reset();
+    FFrom.reset();
+  });
   if (RefreshBefore) {
     LogInfo("Refreshing file list...");
     fileSet.RefreshFileSet(*this);
@@ -28,10 +31,10 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   std::string destination;
   if (!TryExpandPath(*this, "Destination Folder", DestinationFolder, destination)) return false;
   WarnOfLetters(*this, destination);
-  const std::string base = TPathUtils::EnsureTrailingDelimiter(fileSet.GetExpandedBaseDirectory());
+  const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
   try {
     CheckPlace(destination);
-    ProcessFiles(fileSet.GetFileList(), base, TPathUtils::EnsureTrailingDelimiter(destination));
+    ProcessFiles(fileSet, base, FileOps::AsFolder(destination));
   } catch (const ECopyMoveError& e) {
     return FailWith(*this, {e.what()});
   } catch (const Exception& e) {
@@ -45,8 +48,8 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   return true;
 }
 
-void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& files, const std::string& base,
-                                            const std::string& destination) {
+void TMwFileSetCopyMoveAction::ProcessFiles(const IMwFileSet& fileSet, const std::string& base, const std::string& destination) {
+  const std::vector<std::string>& files = fileSet.GetFileList();
   StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
   TFinally closing([this] { EndMessageGroup(); });
   const std::string passedOver = TargetInside(base, destination);
@@ -54,20 +57,48 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
     const std::string& file = files[i];
     if (GetTerminated()) return;
     if (!passedOver.empty() && file.starts_with(passedOver)) continue;
-    if (FCopies->IsWritten(file) || FileOps::IsFile(file) || FileOps::IsLink(file)) {
-      DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
-    } else if (FailIfFileNotFound) {
-      throw ECopyMoveError("File not found : " + file);
-    } else {
-      LogWarning("Skipping file not found : " + file);
+    if (!FCopies->IsWritten(file) && !FileOps::IsFile(file) && !FileOps::IsLink(file)) {
+      PassOverMissing(file);
+      continue;
     }
+    try {
+      if (Move && (!FFrom || FFrom->Path() != FileOps::FolderOf(file))) FFrom = OpenFolderOf(fileSet, file);
+    } catch (const EOSError& e) {
+      LeaveBehind(file, e);
+      continue;
+    }
+    DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
   }
+}
+
+void TMwFileSetCopyMoveAction::LeaveBehind(const std::string& file, const EOSError& error) {
+  FLeft.push_back("Unable to " + std::string(Move ? "move " : "copy ") + file + " : " + error.what());
+  LogWarning(FLeft.back());
+}
+
+void TMwFileSetCopyMoveAction::PassOverMissing(const std::string& file) {
+  if (FailIfFileNotFound) throw ECopyMoveError("File not found : " + file);
+  LogWarning("Skipping file not found : " + file);
+}
+
+// What is wrong with one file must not keep the others out of a backup. False when others would fail alike.
+bool TMwFileSetCopyMoveAction::IsPassedOver(const std::string& source, const EOSError& error) {
+  bool isUnreadable = error.Code == EIO;
+  try {
+    FileOps::OpenSource(source);
+  } catch (const EOSError& e) {
+    if (e.Code == ENOENT && !FileOps::Exists(source)) return PassOverMissing(source), true;
+    isUnreadable = true;
+  }
+  const bool isHeld = Move && (error.Code == EPERM || access(FileOps::FolderOf(source).c_str(), W_OK) != 0);
+  if (isUnreadable || isHeld) LeaveBehind(source, error);
+  return isUnreadable || isHeld;
 }
 
 // As the files name it: an archive in the folder that it keeps must not take itself in. Empty when it lies elsewhere.
 std::string TMwFileSetCopyMoveAction::TargetInside(const std::string& base, const std::string& destination) {
-  const std::string top = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(base)),
-                    target = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(destination));
+  const std::string top = FileOps::AsFolder(TPathUtils::ExpandRelativePath(base)),
+                    target = FileOps::AsFolder(TPathUtils::ExpandRelativePath(destination));
   return target.size() > top.size() && target.starts_with(top) ? base + target.substr(top.size()) : std::string();
 }
 
@@ -104,9 +135,10 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
   try {
     if (Move || !FCopies->CopyNew(source, target, transfer)) {
       if (FileOps::Exists(target) && IsSkipped(target)) return;
-      Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+      Move ? FileOps::Move(FFrom->PathOf(FileOps::NameOf(source)), target, transfer) : FileOps::Copy(source, target, transfer);
     }
   } catch (const EOSError& e) {
+    if (IsPassedOver(source, e)) return;
     throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
   }
   try {
@@ -173,16 +205,15 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
           .Help("Whether the folders below the set's base folder are made in the target too; off: all files go into one folder")
       .Published<&T::Move>("Move").Caption("Move Files").Help("Set this to Move files, otherwise a copy will be performed")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Caption("Fail if file not found")
-          .Help("The action will fail if any of the files in the FileSet are not found when performing the copy or move")
+          .Help("The action will fail if any of the files in the file set are not found when performing the copy or move")
       .Published<&T::RefreshBefore>("RefreshBefore").Caption("Refresh before copy/move")
-          .Help("If this option is set the FileSet will be refreshed before this action runs.  This means it will be recreated by using "
+          .Help("If this option is set the file set will be refreshed before this action runs.  This means it will be recreated by using "
                 "the patterns/filters from the FileSet Define action.")
       .Published<&T::OverwriteMode>("OverwriteMode").Caption("Overwrite mode")
-          .Help("When the target has the file. owFail: a failure; owOverwrite: replaced; owReadOnly: replaced, read-only ones too; "
-                "owIgnore: left alone")
+          .Help("What happens when the target has the file")
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
           .Help("Whether the new files lose the read-only attribute")
-      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the FileSet to use");
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the file set to use");
   return info;
 }
 

@@ -8,10 +8,11 @@
 namespace Brantex {
 
 enum class TCopyOverwriteMode { owFail, owOverwrite, owReadOnly, owIgnore };
-CORVANE_ENUM(TCopyOverwriteMode, "owFail", "owOverwrite", "owReadOnly", "owIgnore")
+CORVANE_ENUM(TCopyOverwriteMode, "owFail: Fail if any destination files exist", "owOverwrite: Overwrite existing files",
+             "owReadOnly: Overwrite existing files, read-only ones too", "owIgnore: Skip existing files")
 
-// Copies or moves the files of a file set into one folder, with or without their folders below the set's base directory. The first file
-// that fails ends the action.
+// Copies or moves the files of a file set into one folder, with or without their folders below the set's base directory. What can't be read
+// is passed over, and the action fails in the end; any other failure ends it at once.
 class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetCopyMoveAction)
@@ -30,11 +31,14 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   bool DoFileSetOperation(IMwFileSet& fileSet) override;
 
  private:
-  void ProcessFiles(const std::vector<std::string>& files, const std::string& base, const std::string& destination);
+  void ProcessFiles(const IMwFileSet& fileSet, const std::string& base, const std::string& destination);
   static std::string TargetInside(const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
   void DoFileOperation(std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder);
+  void PassOverMissing(const std::string& file);
+  void LeaveBehind(const std::string& file, const EOSError& error);
+  bool IsPassedOver(const std::string& source, const EOSError& error);
   void StartFile(const std::string& text);
   bool IsSkipped(const std::string& target);
   void ReportProgress(int64_t done);
@@ -46,6 +50,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   std::string FProgressText;
   std::chrono::steady_clock::time_point FProgressShown;
   std::optional<FileOps::TManyCopies> FCopies;  // while it copies
+  std::optional<FileOps::TOpenFolder> FFrom;    // while it moves: the folder of the last file
 };
 
 }  // namespace Brantex

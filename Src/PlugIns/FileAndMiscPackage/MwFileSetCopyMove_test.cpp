@@ -83,6 +83,17 @@ TEST_F(TFileSetCopyMoveTest, OfTwoFilesWithOneNameTheSecondStays) {
   EXPECT_EQ(ReadAll("src/bert/bill.txt"), "bert");
 }
 
+TEST_F(TFileSetCopyMoveTest, AFileThatCantBeReadKeepsNoOthersOut) {
+  WriteAll("src/aa.txt", "secret");
+  chmod("src/aa.txt", 0);
+  chmod(".", 0777);
+  const bool isRoot = geteuid() == 0;
+  ASSERT_TRUE(!isRoot || seteuid(65534) == 0);  // root may read all
+  TFinally restoring([&] { EXPECT_TRUE(!isRoot || seteuid(0) == 0); });
+  EXPECT_THAT(Process(""), testing::AllOf(HasSubstr("! Unable to copy src/aa.txt : Permission denied"), EndsWith("failed")));
+  EXPECT_EQ(Tree("out"), "a.txt=a sub/ sub/ü b.txt=b");
+}
+
 TEST_F(TFileSetCopyMoveTest, AnArchiveInItsOwnFolderTakesNotItselfIn) {
   for (int night = 0; night < 3; ++night) EXPECT_THAT(Process("overwritemode=owOverwrite", "src/archive"), EndsWith("ok"));
   EXPECT_EQ(Tree("src/archive"), "a.txt=a sub/ sub/ü b.txt=b");

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwFolderIterator.h"
 
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 
 namespace Brantex {
 
@@ -17,10 +18,12 @@ void TFolderIterator::SetIncludeFolderPath(bool value) {
 bool TFolderIterator::BeforeFirstIteration() {
   std::string top;
   if (!TryExpandPath(*this, "Starting Folder", StartingFolder, top)) return false;
+  if (StartingFolder.find_first_of("/\\") != StartingFolder.npos && PathFaults::IsLostInRoot(StartingFolder, top))
+    throw EIteratorException("The starting folder " + StartingFolder + " has become the root folder: a variable in it is empty");
   LogInfo("Searching for Folders...");
   FFolders.clear();
   try {
-    FindFolders(TPathUtils::EnsureTrailingDelimiter(top));
+    FindFolders(FileOps::AsFolder(top));
   } catch (const EIteratorException&) {
     throw;
   } catch (const Exception& e) {

@@ -1,9 +1,10 @@
 #include "PlugIns/FileAndMiscPackage/MwIniFile.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FileSpec.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/Conversions.h"
 #include "Core/Utils/IniFile.h"
-#include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 
 namespace Brantex {
@@ -28,8 +29,7 @@ std::optional<int> ToInteger(const std::string& text, int64_t except) {
 bool TCustomIniFileAction::Execute() {
   const std::string what = IsReading() ? "Unable to Read from" : "Unable to Write to";
   std::string path, section;
-  if (!Expand(IniFile, what + " Ini File : ", path)) return false;
-  path = TPathUtils::Native(path);
+  if (!Expand(IniFile, what + " Ini File : ", path, true)) return false;
   if (path.find('/') == path.npos) return FailWith(*this, {"No path to the Ini File specified!"});
   if (!ExpandValues() || !ExpandSection(section)) return false;
   try {
@@ -39,9 +39,9 @@ bool TCustomIniFileAction::Execute() {
   }
 }
 
-bool TCustomIniFileAction::Expand(const std::string& value, const std::string& failure, std::string& result) {
+bool TCustomIniFileAction::Expand(const std::string& value, const std::string& failure, std::string& result, bool isPath) {
   try {
-    result = ExpandName(*this, value);
+    result = isPath ? NativePath(WithoutLastBreaks(ExpandPieces(value))) : ExpandName(*this, value);
     return true;
   } catch (const Exception& e) {
     return FailWith(*this, {failure + value, e.what()});
@@ -129,7 +129,7 @@ const TClass& TReadIniFileAction::Class() {
       .Section("Ini File")
       .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to read")
       .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type")
-          .Help("vtBool reads 1, true, yes, on and their opposites, vtInteger only whole numbers; for all else the variable gets DefaultValue")
+          .Help("vtBool reads 1, true, yes, on and their opposites, vtInteger only whole numbers; for all else the variable gets defaultvalue")
       .Published<&T::VariableName>("VariableName").Caption("Variable Name")
           .Help("Name of the Variable which will store the ini file value")
       .Published<&T::DefaultValue>("DefaultValue").Caption("Default Value")

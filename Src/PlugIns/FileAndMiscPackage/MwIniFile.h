@@ -6,7 +6,7 @@ namespace Brantex {
 class TBrantexIniFile;
 
 enum class TIniValueType { vtString, vtBool, vtInteger };
-CORVANE_ENUM(TIniValueType, "vtString", "vtBool", "vtInteger")
+CORVANE_ENUM(TIniValueType, "vtString: Text", "vtBool: True or false", "vtInteger: Whole number")
 
 // Base of the actions on one section of an ini file.
 class TCustomIniFileAction : public TMwAction {
@@ -27,7 +27,7 @@ class TCustomIniFileAction : public TMwAction {
   virtual bool ExecuteOn(const std::string& path, const std::string& section) = 0;
   virtual bool ExpandValues() { return true; }
   // Logs the text with the unexpanded value, and the reason, when it does not expand.
-  bool Expand(const std::string& value, const std::string& failure, std::string& result);
+  bool Expand(const std::string& value, const std::string& failure, std::string& result, bool isPath = false);
 
  private:
   bool ExpandSection(std::string& section);

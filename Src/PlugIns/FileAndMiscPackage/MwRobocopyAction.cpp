@@ -3,6 +3,7 @@
 #include "Core/Utils/PathFaults.h"
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
@@ -43,8 +44,8 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
 
 bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value) {
   std::string folder;
-  if (!TryExpandExpression(name, value, folder, true)) return false;
-  if (PathFaults::IsLostInRoot(value, TPathUtils::Native(folder)))
+  if (!TryExpandPath(*this, name, value, folder)) return false;
+  if (PathFaults::IsLostInRoot(value, folder))
     return FailWith(*this, {std::string(name) + " " + value + " has become the root folder: a variable in it is empty"});
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
   if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
@@ -102,14 +103,15 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
 // clang-format off
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
-  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy").HelpPage(3250).Abstract()
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy", "rsync sync").HelpPage(3250).Abstract()
       .Published<&T::SourceDir>("SourceDir").Names<TFolderName>().Help("The folder to copy from")
       .Published<&T::DestDir>("DestDir").Names<TFolderName>().Help("The folder to copy to")
-      .Published<&T::Retries>("Retries").Help("How often to try again when a file can't be copied")
+      .Published<&T::Retries>("Retries").Help("How often to try again when a file is in use or the network fails; other errors count at once")
       .Published<&T::RetryWaitSec>("RetryWaitSec").Help("How long to wait before that, in seconds")
-      .Published<&T::ExtraCmdLine>("ExtraCmdLine").Help("Further options, as they stand")
-      .Published<&T::HideWindow>("HideWindow").Help("Whether no window is shown")
-      .Published<&T::ReportExtraFiles>("ReportExtraFiles").Help("Whether the log names files that only the target has")
+      .Published<&T::ExtraCmdLine>("ExtraCmdLine").Help("Further options, as they stand, such as /XF *.tmp")
+      .Published<&T::HideWindow>("HideWindow").Help("Has no effect here").NoEffect()
+      .Published<&T::ReportExtraFiles>("ReportExtraFiles")
+          .Help("Whether the log also names files that only the target has and that includefiles leaves out; the others it always names")
       .Published<&T::VerboseOutput>("VerboseOutput").Help("Whether it names files that were passed over")
       .Published<&T::DisplayFileTimestamps>("DisplayFileTimestamps").Help("Whether it shows their dates")
       .Published<&T::DisplayFullPathnames>("DisplayFullPathnames").Help("Whether it shows their whole paths")
@@ -158,8 +160,14 @@ const TClass& TMwRobocopyJobAction::Class() {
 bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, const TStrings& names, const char* what, bool areFolders) {
   bool isFirst = true;
   for (int i = 0; i < names.Count(); ++i) {
-    std::string name;
-    if (!TryExpandExpression(what + names.Get(i), names.Get(i), name, false)) return false;
+    TExpandedText text;
+    if (!TryExpandPieces(what + names.Get(i), names.Get(i), text, false)) return false;
+    const char* signs = *option ? "\\" : "\\*";  // an exclusion that means more does no harm
+    for (const TExpandedText::TPiece& piece : text.Pieces) {
+      if (piece.Origin == TOrigin::FileName && text.TextOf(piece).find_first_of(signs) != std::string_view::npos)
+        return FailWith(*this, {what + text.Text + " would mean other files, since \"*\" and \"\\\" are no letters here: rename it"});
+    }
+    std::string name = WithoutLastBreaks(std::move(text)).Text;
     if (areFolders) name = TPathUtils::RemoveTrailingPathDelimiter(name);
     if (name.empty()) continue;
     if (name.starts_with('/')) name = "/." + name;  // no switch
@@ -213,9 +221,10 @@ const TClass& TMwRobocopyMainAction::Class() {
   using T = TMwRobocopyMainAction;
   static const TClass& info = Describe<T, TMwRobocopyAction>("TMwRobocopyMainAction").Abstract()
       .Published<&T::DoIncludeUsingAttrib>("DoIncludeUsingAttrib").Help("Whether only files with some attributes are meant")
-      .Published<&T::IncludeFilesAttrib>("IncludeFilesAttrib").Help("Those attributes")
+      .Published<&T::IncludeFilesAttrib>("IncludeFilesAttrib")
+          .Help("Those attributes, such as [aReadOnly]; needs doincludeusingattrib").Needs("doincludeusingattrib")
       .Published<&T::OnlyArchiveFilesAndClearArchiveBit>("OnlyArchiveFilesAndClearArchiveBit")
-          .Help("Whether only files with the archive attribute are meant, which they lose")
+          .Help("Has no effect here: every file has the archive attribute and keeps it").NoEffect()
       .Published<&T::IncludeTaggedSame>("IncludeTaggedSame").Help("Whether files that are the same are copied too")
       .Published<&T::IncludeTaggedTweaked>("IncludeTaggedTweaked").Help("Whether files are copied too of which only the attributes differ")
       .Published<&T::IncludeFiles>("IncludeFiles").Help("Which files, one pattern in each line; empty: all")
@@ -223,7 +232,7 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::ExcludeJunctionPoints>("ExcludeJunctionPoints").Help("Whether links to folders are passed over")
       .Published<&T::ExcludeFiles>("ExcludeFiles")
           .Help("Files to pass over, one in each line: a name or mask (*.tmp) wherever they lie, or the way to them below the source and the target (data/*.db). "
-                "In the target they are not deleted either")
+                "In the target they are not deleted either, nor is a folder of such a name")
       .Published<&T::ExcludeDirs>("ExcludeDirs")
           .Help("Folders to pass over with all that is in them, one in each line: a name or mask (cache) wherever they lie, or the way to them below the source "
                 "and the target (data/uploads). In the target they are not deleted either")
@@ -234,31 +243,39 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::ExcludeTaggedExtra>("ExcludeTaggedExtra").Help("Whether files that only the target has are left alone")
       .Published<&T::ExcludeTaggedLonely>("ExcludeTaggedLonely").Help("Whether files that the target lacks are passed over")
       .Published<&T::ExcludeLargeFiles>("ExcludeLargeFiles").Help("Whether big files are passed over")
-      .Published<&T::MaxFileSizeBytes>("MaxFileSizeBytes").Help("The greatest size in bytes")
+      .Published<&T::MaxFileSizeBytes>("MaxFileSizeBytes").Help("The greatest size in bytes; needs excludelargefiles").Needs("excludelargefiles")
       .Published<&T::ExcludeSmallFiles>("ExcludeSmallFiles").Help("Whether small files are passed over")
-      .Published<&T::MinFileSizeBytes>("MinFileSizeBytes").Help("The smallest size in bytes")
-      .Published<&T::ExcludeOldFiles>("ExcludeOldFiles").Help("Whether files are passed over that were changed long ago")
-      .Published<&T::MaxAgeDays>("MaxAgeDays").Help("The greatest age in days")
+      .Published<&T::MinFileSizeBytes>("MinFileSizeBytes").Help("The smallest size in bytes; needs excludesmallfiles").Needs("excludesmallfiles")
+      .Published<&T::ExcludeOldFiles>("ExcludeOldFiles")
+          .Help("Whether files are passed over that were changed before maxagedate or, with usemaxagedays, more than maxagedays ago")
+      .Published<&T::MaxAgeDays>("MaxAgeDays")
+          .Help("The greatest age in days; needs excludeoldfiles and usemaxagedays").Needs("excludeoldfiles")
       .Published<&T::MaxAgeDate>("MaxAgeDate").Help("The earliest date of the change")
       .Published<&T::UseMaxAgeDays>("UseMaxAgeDays").Help("Whether the limit is an age and not a date; so it is, too, when there is no date")
-      .Published<&T::ExcludeNewFiles>("ExcludeNewFiles").Help("Whether files are passed over that were changed lately")
-      .Published<&T::MinAgeDays>("MinAgeDays").Help("The smallest age in days")
+      .Published<&T::ExcludeNewFiles>("ExcludeNewFiles")
+          .Help("Whether files are passed over that were changed after minagedate or, with useminagedays, less than minagedays ago")
+      .Published<&T::MinAgeDays>("MinAgeDays")
+          .Help("The smallest age in days; needs excludenewfiles and useminagedays").Needs("excludenewfiles")
       .Published<&T::MinAgeDate>("MinAgeDate").Help("The latest date of the change")
       .Published<&T::UseMinAgeDays>("UseMinAgeDays").Help("Whether the limit is an age and not a date")
       .Published<&T::ExcludeLADOldFiles>("ExcludeLADOldFiles").Help("Whether files are passed over that were used long ago")
-      .Published<&T::MaxLADDays>("MaxLADDays").Help("How many days ago they may have been used")
+      .Published<&T::MaxLADDays>("MaxLADDays")
+          .Help("How many days ago they may have been used; needs excludeladoldfiles and usemaxladdays")
+          .Needs("excludeladoldfiles usemaxladdays")
       .Published<&T::MaxLADDate>("MaxLADDate").Help("The earliest date of their use")
       .Published<&T::UseMaxLADDays>("UseMaxLADDays").Help("Whether the limit is a number of days and not a date")
       .Published<&T::ExcludeLADNewFiles>("ExcludeLADNewFiles").Help("Whether files are passed over that were used lately")
-      .Published<&T::MinLADDays>("MinLADDays").Help("How many days ago they must have been used")
+      .Published<&T::MinLADDays>("MinLADDays")
+          .Help("How many days ago they must have been used; needs excludeladnewfiles and useminladdays")
+          .Needs("excludeladnewfiles useminladdays")
       .Published<&T::MinLADDate>("MinLADDate").Help("The latest date of their use")
       .Published<&T::UseMinLADDays>("UseMinLADDays").Help("Whether the limit is a number of days and not a date")
       .Published<&T::OnlyListFiles>("OnlyListFiles").Help("Whether it only says what it would do")
-      .Published<&T::WaitForSharesToBeDefined>("WaitForSharesToBeDefined").Help("Whether it waits for network shares that aren't there yet")
+      .Published<&T::WaitForSharesToBeDefined>("WaitForSharesToBeDefined").Help("Has no effect here").NoEffect()
       .Published<&T::DelayToFreeUpBandwidth>("DelayToFreeUpBandwidth")
           .Help("How long to pause between packets, in ms, for others in the network")
       .Published<&T::IncludeSubDirs>("IncludeSubDirs").Help("Whether folders below are copied too")
-      .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Help("Empty ones too");
+      .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Help("Whether empty folders are copied too; needs includesubdirs").Needs("includesubdirs");
   return info;
 }
 // clang-format on
@@ -303,35 +320,7 @@ const TClass& TMwRobocopyCopyAction::Class() {
       .Published<&T::TurnOffAttribInCopiedFiles>("TurnOffAttribInCopiedFiles").Help("Attributes that the copies lose")
       .Published<&T::FATFileNames>("FATFileNames").Help("Has no effect here: the names stay").NoEffect()
       .Published<&T::FATFileTimes>("FATFileTimes").Help("Whether a difference of two seconds counts as none")
-      .Published<&T::RestartableMode>("RestartableMode").Help("Has no effect here: a copy that broke off begins anew").NoEffect()
-      .Redeclare("Retries").Help("How often to try again when a file is in use or the network fails; other errors count at once")
-      .Redeclare("HideWindow").Help("Has no effect here").NoEffect()
-      .Redeclare("ExtraCmdLine").Help("Further options, as they stand, such as /XF *.tmp")
-      .Redeclare("ReportExtraFiles")
-          .Help("Whether the log also names files that only the target has and that includefiles leaves out; the others it always names")
-      .Redeclare("IncludeFilesAttrib")
-          .Help("Those attributes, such as [aReadOnly]; needs doincludeusingattrib").Needs("doincludeusingattrib")
-      .Redeclare("OnlyArchiveFilesAndClearArchiveBit")
-          .Help("Has no effect here: every file has the archive attribute and keeps it").NoEffect()
-      .Redeclare("ExcludeTaggedChanged").Help("Whether files are passed over that have the same date as in the target, but another size")
-      .Redeclare("MaxFileSizeBytes").Help("The greatest size in bytes; needs excludelargefiles").Needs("excludelargefiles")
-      .Redeclare("MinFileSizeBytes").Help("The smallest size in bytes; needs excludesmallfiles").Needs("excludesmallfiles")
-      .Redeclare("ExcludeOldFiles")
-          .Help("Whether files are passed over that were changed before maxagedate or, with usemaxagedays, more than maxagedays ago")
-      .Redeclare("MaxAgeDays")
-          .Help("The greatest age in days; needs excludeoldfiles and usemaxagedays").Needs("excludeoldfiles")
-      .Redeclare("ExcludeNewFiles")
-          .Help("Whether files are passed over that were changed after minagedate or, with useminagedays, less than minagedays ago")
-      .Redeclare("MinAgeDays")
-          .Help("The smallest age in days; needs excludenewfiles and useminagedays").Needs("excludenewfiles")
-      .Redeclare("MaxLADDays")
-          .Help("How many days ago they may have been used; needs excludeladoldfiles and usemaxladdays")
-          .Needs("excludeladoldfiles usemaxladdays")
-      .Redeclare("MinLADDays")
-          .Help("How many days ago they must have been used; needs excludeladnewfiles and useminladdays")
-          .Needs("excludeladnewfiles useminladdays")
-      .Redeclare("WaitForSharesToBeDefined").Help("Has no effect here").NoEffect()
-      .Redeclare("IncludeEmptyDirs").Help("Whether empty folders are copied too; needs includesubdirs").Needs("includesubdirs");
+      .Published<&T::RestartableMode>("RestartableMode").Help("Has no effect here: a copy that broke off begins anew").NoEffect();
   return info;
 }
 
@@ -348,7 +337,7 @@ const TClass& TMwRobocopyMoveAction::Class() {
 const TClass& TMwRobocopyMirrorAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
       .StoredAs("tmwrobocopymirroraction")
-      .Title("Robocopy Mirror", "Backup Synchronize").HelpPage(3253, "Plugins\\RobocopyMirror.html")
+      .Title("Robocopy Mirror", "Backup Synchronize rsync sync").HelpPage(3253, "Plugins\\RobocopyMirror.html")
       .Summary("Makes a folder the same as another one, with all folders below: what the other lacks is deleted.")
       .Redeclare("IncludeSubDirs").Help("Has no effect: a mirror always copies the folders below, and deletes in them").NoEffect()
       .Redeclare("IncludeEmptyDirs").Help("Has no effect: a mirror always copies empty folders too").NoEffect()

@@ -1,7 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwTextFind.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
-#include "Core/Utils/Path.h"
+#include "Core/Process/CommandText.h"
 #include "Platform/Memory.h"
 
 namespace Brantex {
@@ -71,7 +72,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
   } else {
-    path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
+    path = Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank.", true);
     if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
     source = TTextFile::Read(path);
   }
@@ -92,8 +93,7 @@ void TMwTextFindAction::WriteReplacementString(TTextFile text, const std::string
     return SetVariable(variable, text.Text);
   }
   const std::string target =
-      toSource ? sourceFile
-               : TPathUtils::Native(Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank."));
+      toSource ? sourceFile : Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.", true);
   LogInfo("Writing replaced data to file " + target);
   if (FileOps::IsFile(target) && FileOps::IsReadOnly(target)) throw EFindReplaceException("Unable to delete destination file.");
   try {
@@ -144,10 +144,11 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
 
-std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
+std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath) {
   std::string text;
   try {
-    text = blank.empty() ? ExpandExpression(value, true) : ExpandName(*this, value);  // the replacement, or what names or matches something
+    if (isPath) text = NativePath(WithoutLastBreaks(ExpandPieces(value)));
+    else text = blank.empty() ? ExpandExpression(value, true) : ExpandName(*this, value);  // the replacement, or what matches something
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }
@@ -307,9 +308,9 @@ std::string TMwTextFindAction::MakeDescription(bool asExpression) const {
 const TClass& TMwTextFindAction::Class() {
   using T = TMwTextFindAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextFindAction")
-      .Title("Text Find / Replace", "String Regex").HelpPage(5180, "Plugins\\TextFind.html")
+      .Title("Text Find / Replace", "String Regex grep sed").HelpPage(5180, "Plugins\\TextFind.html")
       .StoredAs("tmwtextfindaction")
-      .Summary("Looks for a text in a file, a variable or the files of a file set, and replaces it when ReplacementMode says so.")
+      .Summary("Looks for a text in a file, a variable or the files of a file set, and replaces it when replacementmode says so.")
       .Published<&T::UseVariable>("UseVariable").Help("Whether the text stands in a variable")
       .Published<&T::MwVariable>("MwVariable").Help("The variable to look into; needs usevariable").Needs("usevariable")
       .Published<&T::SourcePath>("SourcePath").Names<TFileName>().Help("The file to look into")
@@ -318,7 +319,7 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::CaseSensitive>("CaseSensitive").Help("Whether capital and small letters differ")
       .Published<&T::WholeWords>("WholeWords").Help("Whether only whole words count")
       .Published<&T::TextFindBehaviour>("TextFindBehaviour")
-          .Help("tfFailOnLess and tfFailOnMore fail below or above a number of matches, tfPutIntoVar puts the number into PutCountIntoVar")
+          .Help("What the number of matches means")
       .Published<&T::FailMatchCount>("FailMatchCount").Help("For tfFailOnLess: fewer matches are a failure")
       .Published<&T::FailOnMoreMatchCount>("FailOnMoreMatchCount").Help("For tfFailOnMore: more matches are a failure")
       .Published<&T::PutCountIntoVar>("PutCountIntoVar").Names<TVariableName>()
@@ -327,14 +328,14 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::MatchWildcards>("MatchWildcards")
           .Help("Whether * stands for any letters of a line, as many as possible, and ? for one")
       .Published<&T::ReplacementMode>("ReplacementMode")
-          .Help("trNone only looks; trOriginalFile writes back into the file or variable; the others leave it and write elsewhere")
+          .Help("Whether the text is replaced, and where the new one goes")
       .Published<&T::DestinationFile>("DestinationFile").Names<TFileName>().Help("The file that gets the new text, for trDestinationFile")
           .Needs("replacementmode=trDestinationFile")
       .Published<&T::DestinationVariable>("DestinationVariable").Help("The variable that gets the new text, for trDestinationVariable")
           .Needs("replacementmode=trDestinationVariable")
       .Published<&T::WholeLinesOnly>("WholeLinesOnly").Help("Whether only whole lines count")
       .Published<&T::Substitute>("Substitute")
-          .Help("Whether $1 in ReplacementText stands for the first group, or for what the first * or ? took. Otherwise \"$1\" is written")
+          .Help("Whether $1 in replacementtext stands for the first group, or for what the first * or ? took. Otherwise \"$1\" is written")
       .Published<&T::ExpandVarsWhenReplacing>("ExpandVarsWhenReplacing").Help("Whether variables in the new text are replaced")
       .Published<&T::ReplacementText>("ReplacementText").Help("What takes the place of each match; needs a replacementmode")
           .Needs("replacementmode!=trNone")

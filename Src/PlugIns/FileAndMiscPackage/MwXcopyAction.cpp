@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwXcopyAction.h"
 
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextFile.h"
@@ -21,26 +22,27 @@ std::string TMwXCopyAction::GetExecutable() { return WithoutExpressions(TPathUti
 
 // A relative source is meant from the engine's own folder, as in every other action.
 std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
-  const std::string source = TPathUtils::Native(ExpandName(*this, Source, false));
+  const std::string source = NativePath(WithoutLastBreaks(ExpandPieces(Source, false)));
   return TPathUtils::IsPathRooted(source) ? FileOps::FolderOf(source) : "";
 }
 
 bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  std::string source, destination;
-  if (!TryExpandExpression("Source", Source, source, true)) return false;
-  if (const std::string bare = StripQuotes(source); bare.rfind('/') == 0) source = "/." + bare;  // "/s" alone would be a switch
-  builder.AddArgument({}, source, qtDouble);
-  if (!TryExpandExpression("Destination", Destination, destination, true)) return false;
+  TFileSpec source;
+  std::string destination;
+  if (!TryExpandSpec(*this, "Source", Source, source)) return false;
+  if (const std::string bare = StripQuotes(source.Path); bare.rfind('/') == 0) source.Path = "/." + bare;  // "/s" alone would be a switch
+  builder.AddArgument({}, source.Path, qtDouble);
+  if (!TryExpandPath(*this, "Destination", Destination, destination)) return false;
   const bool isQuoted = destination.size() > 1 && destination.starts_with('"') && destination.ends_with('"');
   if (isQuoted) destination = destination.substr(1, destination.size() - 2);
-  builder.AddArgument({}, TPathUtils::EnsureTrailingDelimiter(destination), qtDouble);
+  builder.AddArgument({}, FileOps::AsFolder(destination), qtDouble);
   auto add = [&](std::initializer_list<std::pair<bool, const char*>> switches) {
     for (const auto& [isOn, name] : switches) {
       if (isOn) builder.AddArgument(name, {}, qtNone);
     }
   };
-  add({{true, "/Y"}, {true, "/I"}});
+  add({{true, "/Y"}, {true, "/I"}, {source.IsName && FileOps::HasWildcards(source.Path), "/ONE"}});
   if (!AddExcludeFile(builder)) return false;
   add({{XCopyLogMode == logQuiet, "/Q"},
        {XCopyLogMode == logVerbose, "/F"},
@@ -66,7 +68,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
 // A file that is to be copied is no list of texts.
 bool TMwXCopyAction::IsInSource(const std::string& file) {
   const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandName(*this, Source, false)));
-  const std::string folder = FileOps::IsFolder(source) ? TPathUtils::EnsureTrailingDelimiter(source) : FileOps::FolderOf(source);
+  const std::string folder = FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
   return TPathUtils::ExpandRelativePath(file).starts_with(folder);
 }
 
@@ -121,10 +123,9 @@ const TClass& TMwXCopyAction::Class() {
       .Published<&T::ExcludeFiles>("ExcludeFiles")
           .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also name a file with such texts")
       .Published<&T::XCopyMode>("XCopyMode")
-          .Help("mdNormal: the files of the folder; mdRecursive: those below too; mdTest: only lists them; mdDirStructure: makes only "
-                "the folders")
+          .Help("What it does")
       .Published<&T::XCopyLogMode>("XCopyLogMode")
-          .Help("What the log shows. logNormal: each file; logQuiet: their number; logVerbose: also where each one goes")
+          .Help("What the log shows")
       .Published<&T::OnlyArchiveFiles>("OnlyArchiveFiles").Help("Has no effect here: every file has the archive attribute").NoEffect()
       .Published<&T::TurnOffArchiveBit>("TurnOffArchiveBit")
           .Help("Has no effect here: the files keep it, and each run copies all of them again").NoEffect()

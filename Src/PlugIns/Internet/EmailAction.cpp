@@ -3,7 +3,7 @@
 #include <climits>
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/References.h"
@@ -140,13 +140,11 @@ bool TEmailAction::Prepare(TMail& mail) {
 
 bool TEmailAction::ReadAttachments(TMail& mail) {
   for (const std::string& line : *AttachmentsObject) {
-    std::string names;
-    if (!TryExpandText(*this, "attachment", line, names, false)) return false;
-    for (const std::string& name : Text::SplitLines(names)) {
-      if (Text::IsBlank(name)) continue;
-      const std::string path = TPathUtils::Native(name);
-      if (TPathUtils::FileExists(path)) mail.Content.Attachments.push_back(path);
-      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + name});
+    TExpandedText names;
+    if (!TryExpandPieces("attachment", line, names, false)) return false;
+    for (const TFileSpec& file : SpecsOf(names)) {
+      if (FileOps::IsFile(file.Path)) mail.Content.Attachments.push_back(file.Path);
+      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + file.Path});
     }
   }
   return true;
@@ -508,7 +506,8 @@ const TClass& TEmailAction::Class() {
       .Published<&T::ReplyTo>("ReplyTo").NotStored()
       .Published<&T::ReceiptRecipient>("ReceiptRecipient").NotStored().Help("Who is told that the mail was read")
       .Published<&T::RecipientsSource>("RecipientsSource")
-          .Help("asSpecify: the email.list with listtype = recipients; asFromFile: pathofrecipientfile; asFromVariable: recipientvariable")
+          .Help("Where the addresses stand: in the email.list with listtype = recipients, in pathofrecipientfile or in "
+                "recipientvariable")
       .Published<&T::PathOfRecipientFile>("PathOfRecipientFile").Help("One recipient a line: an address, or an address, a comma and a name")
       .Published<&T::RecipientVariable>("RecipientVariable")
           .Help("Holds addresses with commas between them; counts only with recipientssource = asFromVariable")
@@ -540,7 +539,7 @@ const TClass& TEmailAction::Class() {
       .Published<&T::GetUseEhlo, &T::SetUseEhlo>("UseEhlo").Help("The server is always greeted with EHLO, whatever this says")
       .Published<&T::GetUseSSL, &T::SetUseSSL>("UseSSL").Help("Encrypt the connection when the server can")
       .Published<&T::GetUseTLS, &T::SetUseTLS>("UseTLS").Default(utNoTLSSupport)
-          .Help("Encrypt the connection from the start (Implicit), never go on without it (Require), or do when the server can (Explicit)")
+          .Help("Whether the connection is encrypted")
       .Published<&T::PopBeforeSMTP>("PopBeforeSMTP").Default(false)
           .Help("Log in at the POP server first, for mail servers that ask for that")
       .Published<&T::POPHost>("POPHost").Help("The POP server; empty: the mail server")

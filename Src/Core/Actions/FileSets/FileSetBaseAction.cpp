@@ -24,6 +24,15 @@ bool TFileSetBaseAction::Execute() {
   }
 }
 
+FileOps::TOpenFolder TFileSetBaseAction::OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
+  const std::string folder = FileOps::FolderOf(path);
+  for (const std::string& named : fileSet.GetTops()) {
+    const std::string top = FileOps::AsFolder(named);
+    if (!named.empty() && folder.starts_with(top)) return FileOps::TOpenFolder(top, std::string_view(folder).substr(top.size()));
+  }
+  return FileOps::TOpenFolder(folder);
+}
+
 // Whoever takes the list apart would find other names in it, and perhaps delete these. Quotes hold a name together, but not over a line's end.
 static bool IsDivided(const std::string& file, TFileSetQuoteType quote, const std::string& separator) {
   if (separator.find_first_of("\r\n") != separator.npos) return file.find_first_of("\r\n") != file.npos;

@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Actions/Base.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/Utils/OpenFolder.h"
 
 namespace Brantex {
 
@@ -16,6 +17,9 @@ class TFileSetBaseAction : public TMwAction {
 
  protected:
   virtual bool DoFileSetOperation(IMwFileSet& fileSet) = 0;
+  // The folder of one of the set's files, for who takes files away. The links in what the settings name count, no others: with one on the way
+  // it raises.
+  static FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path);
 };
 
 // Puts the names of all files into one variable.

@@ -1,21 +1,6 @@
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 
-#include "Core/Utils/Path.h"
-
 namespace Brantex {
-namespace {
-
-// The folder of one of the set's files. The links in what the settings name count, no others.
-FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
-  const std::string folder = FileOps::FolderOf(path);
-  for (const std::string& named : fileSet.GetTops()) {
-    const std::string top = TPathUtils::EnsureTrailingDelimiter(named);
-    if (!named.empty() && folder.starts_with(top)) return FileOps::TOpenFolder(top, std::string_view(folder).substr(top.size()));
-  }
-  return FileOps::TOpenFolder(folder);
-}
-
-}  // namespace
 
 bool TMwFileSetDeleteAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FCount = 0;
@@ -112,7 +97,7 @@ const TClass& TMwFileSetDeleteAction::Class() {
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")
           .Help("Write the filename to the log for each file as it's being deleted")
-      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the FileSet to use");
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the file set to use");
   return info;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
-#include "Core/Utils/OpenFolder.h"
 
 namespace Brantex {
 

@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/NaturalSort.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
@@ -53,15 +54,15 @@ void TMwFileSetObject::Refresh() {
 
 bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   FIsPrepared = false;
-  std::string base = FBaseDirectory;
-  if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
-  FExpandedBaseDirectory = TPathUtils::Native(base);
+  TFileSetPath base{TPathUtils::Native(FBaseDirectory)};
+  if (action && !TFileSetHost::Expand(*action, "BaseDirectory", FBaseDirectory, base)) return false;
+  FExpandedBaseDirectory = std::move(base.Text);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
   if (action && PathFaults::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
-  if (action && !TPathUtils::DirectoryExists(FExpandedBaseDirectory)) {
+  if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
     const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
     action->LogWarning(hint.empty() ? "There is no such directory" : hint);
   }
@@ -91,16 +92,16 @@ void TMwFileSetObject::Find(IMwActionInternal* action) {
 std::string TMwFileSetObject::FindLeftOut(const std::string& folder) const {
   const std::string name = folder.substr(folder.rfind('/') + 1);
   for (const auto& pattern : FPatternList->Items()) {
-    if (Text::Same(TFileSetPatternParts(pattern->GetExpandedItem(), "*.*").Mask, name)) return {};
+    if (Text::Same(TFileSetPatternParts(pattern->GetPath().Text, "*.*").Mask, name)) return {};
   }
   return TFileSetWalk({FExpandedBaseDirectory, true, *FExcludePatternList, *FFilterList, nullptr}).FindLeftOut(folder + "/");
 }
 
 std::vector<std::string> TMwFileSetObject::GetTops() const {
-  const std::string base = TPathUtils::EnsureTrailingDelimiter(FExpandedBaseDirectory);
+  const std::string base = FileOps::AsFolder(FExpandedBaseDirectory);
   std::vector<std::string> tops = {base};
   for (const auto& pattern : FPatternList->Items()) {
-    const TFileSetPatternParts parts(pattern->GetExpandedItem(), "*.*");
+    const TFileSetPatternParts parts(pattern->GetPath().Text, "*.*");
     if (!parts.Base.empty()) tops.push_back(base + parts.Base.substr(1) + "/");
   }
   std::sort(tops.begin(), tops.end(), [](const std::string& a, const std::string& b) { return a.size() > b.size(); });
@@ -137,7 +138,7 @@ int64_t TMwFileSetObject::GetTotalSize() const {
 // ---- Sorting ---------------------------------------------------------------------------------------------------------------------------
 
 void TMwFileSetObject::Sort() {
-  const size_t start = TPathUtils::EnsureTrailingDelimiter(FExpandedBaseDirectory).size();  // what all names begin with
+  const size_t start = FileOps::AsFolder(FExpandedBaseDirectory).size();  // what all names begin with
   const auto name = [&](size_t i) { return std::string_view(FFiles[i]).substr(start); };
   switch (SortBy) {
     case TFileSetSorting::fsNone: return;  // as they were found
@@ -201,18 +202,19 @@ const TClass& TMwFileSetObject::Class() {
   static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject")
       .StoredAs("fileset")
       .Published<&T::GetName, &T::SetName>("Name")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Help("The folder in which the patterns begin")
       .Published<&T::GetExpandedBaseDirectory>("ExpandedBaseDirectory")
       .Published<&T::GetPatternList, &T::SetPatternList>("PatternList")
       .Published<&T::GetExcludePatternList, &T::SetExcludePatternList>("ExcludePatternList")
       .Published<&T::GetFilterList, &T::SetFilterList>("FilterList")
       .Published<&T::GetOutputSeparator, &T::SetOutputSeparator>("OutputSeparator")
-      .Published<&T::GetOutputQuoting, &T::SetOutputQuoting>("OutputQuoting")
+          .Help("What stands between the names in %NAME%, the text of the whole set")
+      .Published<&T::GetOutputQuoting, &T::SetOutputQuoting>("OutputQuoting").Help("The quotes around each name there")
       .Published<&T::GetCount>("Count")
       .Published<&T::RecurseHiddenSystem>("RecurseHiddenSystem")
           .Help("Whether folders whose names begin with a dot are searched, too; they are passed over else, with all that is in them")
       .Published<&T::SortBy>("SortBy")
-          .Help("The order of the files. fsNone: as they are found; fsNameNatural: a2 before a10; fsNameASCII: letter by letter")
+          .Help("The order of the files")
       .Published<&T::SortAscending>("SortAscending")
           .Help("Whether the smallest, the oldest or the first letter comes first; off: the largest, the newest, the last")
       .Published<&T::GetPatternList>("IncludePatterns")

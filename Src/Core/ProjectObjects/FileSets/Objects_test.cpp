@@ -93,6 +93,9 @@ TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
       {"*.txt", true, "./logs", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
       {"*.txt", true, "%BASE%/logs/", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
       {"*.txt", true, "/logs/*", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
+      {"*.txt", true, "**/bin/**", "B.TXT a.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
+      {"*.txt", true, "/logs/**/*.txt", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
+      {"**/*.txt", true, "", ""},
       {"*.*", false, "*.*", "README a bin docs logs src"},
       {"", false, "", ".git B.TXT README a a.txt bin docs logs src x.bak"},
       {"\\docs\\", false, "", "docs/guide.txt docs/img"},
@@ -128,6 +131,9 @@ TEST_F(TFileSetTest, ANameMeansTheEntryInTheseLettersIfThereIsOne) {
   }
   Set->GetPatternList()->Clear();
   Include("*")->IncludedAttributes = TIncludedAttributes::FilesOnly;
+  EXPECT_EQ(Found(), "* Core core x");
+  Make({"scan[1].pdf"});
+  Exclude("Scan[1].pdf");
   EXPECT_EQ(Found(), "* Core core x");
   Set->SetBaseDirectory(Folder / "docs");
   Set->RefreshFileSet(Action);

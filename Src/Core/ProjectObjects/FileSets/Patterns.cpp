@@ -4,8 +4,13 @@
 
 namespace Brantex {
 
-TFileSetPatternParts::TFileSetPatternParts(std::string_view item, std::string_view defaultMask) {
-  const std::string path = TPathUtils::Native(Text::Trim(item));
+bool TFileSetHost::ExpandPlainly(IMwActionInternal& action, const std::string& what, const std::string& value, TFileSetPath& path) {
+  if (!action.TryExpandExpression(what, value, path.Text, true)) return false;
+  path = {TPathUtils::Native(path.Text)};
+  return true;
+}
+
+TFileSetPatternParts::TFileSetPatternParts(const std::string& path, std::string_view defaultMask) {
   const size_t last = path.rfind('/');
   Mask = path.substr(last + 1);  // all of it when there is no folder
   if (Mask.empty()) Mask = defaultMask;
@@ -16,10 +21,26 @@ TFileSetPatternParts::TFileSetPatternParts(std::string_view item, std::string_vi
 }
 
 bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
-  FExpandedItem = Item;
+  FPath.reset();
+  if (!action) return true;
+  TFileSetPath path;
   const std::string description = (isInclude ? "Include pattern \"" : "Exclude pattern \"") + (Comment.empty() ? Item : Comment) + '"';
-  return !action || action->TryExpandExpression(description, Item, *FExpandedItem, true);
+  if (!TFileSetHost::Expand(*action, description, Item, path)) return false;
+  if (!path.IsName) path.Text = Text::Trim(path.Text);
+  FPath = std::move(path);
+  WarnOfFolderMask(*action, isInclude);
+  return true;
 }
+
+// Other programs search all folders for "**/*.log". To do so here, too, would delete more than stored projects mean.
+void TMwFileSetPattern::WarnOfFolderMask(IMwActionInternal& action, bool isInclude) const {
+  const size_t last = FPath->Text.rfind('/'), mask = FPath->Text.find('*');
+  if (!isInclude || FPath->IsName || last == FPath->Text.npos || mask > last) return;
+  TFileSetHost::WarnOnce(action, "The pattern " + FPath->Text + " finds nothing: folders have no masks here. Write " +
+                                     FPath->Text.substr(last + 1) + " with recurse = true for all folders");
+}
+
+TFileSetPath TMwFileSetPattern::GetPath() const { return FPath ? *FPath : TFileSetPath{TPathUtils::Native(Text::Trim(Item))}; }
 
 std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
   auto pattern = New<TMwFileSetPattern>();
@@ -32,20 +53,21 @@ const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")
       .Published<&TMwFileSetPattern::Item>("Item")
-          .Help("A file name with wildcards, perhaps behind a folder below the base directory, such as src/*.txt. An exclusion that names a folder (uploads, "
+          .Help("A file name with wildcards, perhaps behind a folder below the base folder, such as src/*.txt. An exclusion that names a folder (uploads, "
                 "/data/uploads) leaves out all that is in it")
       .Published<&TMwFileSetPattern::Comment>("Comment").Help("What it is for")
       .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")
       .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
           .Help("Whether it finds folders and no files")
-      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes");
+      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes").Help("What it finds");
   return info;
 }
 
 const TClass& TMwFileSetPatternList::Class() {
   static const TClass& info = Describe<TMwFileSetPatternList, TSerializableObject>("TMwFileSetPatternList")
       .StoredAs("fileset.patternlist")
-      .Published<&TMwFileSetPatternList::Name>("Name")
+      .Summary("What a file set takes, or what it leaves out.")
+      .Published<&TMwFileSetPatternList::Name>("Name").Help("PATTERNLIST for what it takes, EXCLUDEPATTERNLIST for what it leaves out")
       .Published<&TMwFileSetPatternList::GetCount>("Count")
       .Indexed<&TMwFileSetPatternList::GetItemForScript>("FileSetPatterns", true)
       .Method<&TMwFileSetPatternList::AddPattern>("AddPattern")

@@ -4,9 +4,24 @@
 
 namespace Brantex {
 
-// An item such as "src\*.pas" or "\docs\" in its parts, with "/" for every separator.
+// A text of a file set that names files.
+struct TFileSetPath {
+  std::string Text;     // with "/" for every "\" that is no letter of a name
+  bool IsName = false;  // "*" and "?" are letters, too
+};
+
+// What the layer of actions knows better; without it every "\" parts folders.
+struct TFileSetHost {
+  static bool ExpandPlainly(IMwActionInternal& action, const std::string& what, const std::string& value, TFileSetPath& path);
+  static inline bool (*Expand)(IMwActionInternal&, const std::string& what, const std::string& value, TFileSetPath&) = &ExpandPlainly;
+  static inline void (*WarnOnce)(IMwActionInternal&, const std::string& text) = [](IMwActionInternal& action, const std::string& text) {
+    action.LogWarning(text);
+  };
+};
+
+// An item such as "src/*.pas" or "/docs/" in its parts.
 struct TFileSetPatternParts {
-  TFileSetPatternParts(std::string_view item, std::string_view defaultMask);
+  TFileSetPatternParts(const std::string& path, std::string_view defaultMask);
   std::string Base;  // "/docs": the one folder below the base directory
   std::string Sub;   // "/src/": any folder whose path has it; one of both is empty
   std::string Mask;  // of the names
@@ -27,10 +42,11 @@ class TMwFileSetPattern : public TSerializableObject {
 
   // Expands the item for an action, which says why when that fails; without one it is taken as it is.
   bool Prepare(IMwActionInternal* action, bool isInclude);
-  const std::string& GetExpandedItem() const { return FExpandedItem ? *FExpandedItem : Item; }
+  TFileSetPath GetPath() const;  // as it was prepared last
 
  private:
-  std::optional<std::string> FExpandedItem;
+  void WarnOfFolderMask(IMwActionInternal& action, bool isInclude) const;
+  std::optional<TFileSetPath> FPath;
 };
 
 class TMwFileSetPatternList : public TFileSetItemList<TMwFileSetPattern> {

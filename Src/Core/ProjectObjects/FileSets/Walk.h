@@ -33,20 +33,21 @@ class TFileSetWalk {
   };
   struct TExcluded {
     TFileSetPatternParts Parts;
-    std::optional<TMask> Mask;  // of the names; without one the folder itself is meant
+    std::optional<TMask> Mask;  // of the names, if they aren't one
     bool IsAtTop;               // "/name"
     bool IsHere(std::string_view relativePath) const;
+    bool Takes(std::string_view name) const;
     bool HasFolder(std::string_view above, std::string_view name) const;
   };
 
-  TExcluded Excluded(const std::string& item) const;
+  TExcluded Excluded(const TFileSetPath& path) const;
   void WalkFolder(const std::string& folder);
   static TEntry Entry(int folder, const char* name, unsigned char type);
   bool ReadFolder(const std::string& folder, std::vector<TEntry>& entries);
   void ListFolder(const std::string& folder, const std::vector<TEntry>& entries);
   bool IsListed(std::string_view relativePath) const;
   bool IsFolderExcluded(const std::string& above, const std::string& name) const;
-  std::vector<const TMask*> MasksFor(std::string_view relativePath) const;  // of the names that are left out there
+  std::vector<const TExcluded*> ExcludedIn(std::string_view relativePath) const;  // those that leave out names there
   bool PassesFilters(const TFoundFile& file) const;
   bool IsStopped() const { return FSettings.Action && FSettings.Action->IsStopSignalled(); }
 
@@ -59,8 +60,9 @@ class TFileSetWalk {
   // The pattern that is being followed.
   const TMwFileSetPattern* FPattern = nullptr;
   std::optional<TFileSetPatternParts> FParts;
-  std::optional<TWildcard> FMask;
-  size_t FStart;  // where paths relative to its own folder begin, at their first "/"
+  std::optional<TWildcard> FMask;  // none when only the very name counts
+  bool FIsName = false;            // it has no wildcards
+  size_t FStart;                   // where paths relative to its own folder begin, at their first "/"
 };
 
 }  // namespace Brantex

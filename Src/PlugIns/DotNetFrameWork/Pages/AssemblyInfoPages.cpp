@@ -48,7 +48,7 @@ class TAssemblyInfoUpdaterFrame : public TAssemblySetsFrame {
     std::string file = lines.empty() ? std::string() : Expand(lines.back());
     file.erase(file.rfind('/') + 1);
     if (!TUIFunctions::BrowseForFile(Host(), file, kSources, "Select File")) return;
-    lines.push_back(file);
+    lines.push_back(AsWritten(file));
     Change(files, Text::Join(lines, "\n"));
   }
 

@@ -90,6 +90,7 @@ class TMSILAssemblerFrame : public TDotNetToolBaseFrame {
     const std::vector<std::string> lines = Text::SplitLines(Text::Trim(source.Text()));
     std::string name = lines.empty() ? std::string() : Expand(lines.back());
     if (!TUIFunctions::BrowseForFile(Host(), name, "IL Source Files (*.il)|*.il|All Files|*.*", "Select Source File")) return;
+    name = AsWritten(name);
     const std::string before(Text::Trim(source.Text()));
     Change(source, before.empty() ? name : before + "\n" + name);
   }

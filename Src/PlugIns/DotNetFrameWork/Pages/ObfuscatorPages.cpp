@@ -163,7 +163,7 @@ class TXenoCodeFrame : public TPropertyPage {
     const bool isChosen = way.Kind == TBrowse::Folder
                               ? TUIFunctions::BrowseForDirectory(Host(), start, way.Title)
                               : TUIFunctions::BrowseForFile(Host(), start, way.Filter, way.Title, way.Kind == TBrowse::Save);
-    if (isChosen) Change(control, start);
+    if (isChosen) Change(control, AsWritten(start));
   }
 
  protected:

@@ -411,11 +411,13 @@ std::optional<int64_t> TFtpClient::ModifiedTime(const std::string& path) {
 
 // Some servers know MLST without saying so.
 std::optional<TFtpEntry::TKind> TFtpClient::KindOf(const std::string& path) {
-  for (const std::string& line : Send("MLST " + path).Lines) {
+  const TFtpReply reply = Send("MLST " + path);
+  if (reply.Code / 10 == 50) return {};
+  for (const std::string& line : reply.Lines) {
     const auto entry = line.starts_with(' ') ? ParseFacts(line.substr(1)) : std::nullopt;
     if (entry) return entry->Kind;
   }
-  return {};
+  return TFtpEntry::Other;
 }
 
 void TFtpClient::SetModifiedTime(const std::string& path, int64_t time) {

@@ -92,9 +92,9 @@ class TFtpClient {
   void RemoveFolderOrLink(const std::string& path);  // of what a list has called a folder
   void DeleteFile(const std::string& path) { Require("DELE " + path, 2); }
   void Rename(const std::string& from, const std::string& to);
-  std::optional<int64_t> SizeOf(const std::string& path);        // nothing when the server names none
-  std::optional<int64_t> ModifiedTime(const std::string& path);  // likewise
-  std::optional<TFtpEntry::TKind> KindOf(const std::string& path);
+  std::optional<int64_t> SizeOf(const std::string& path);           // nothing when the server names none
+  std::optional<int64_t> ModifiedTime(const std::string& path);     // likewise
+  std::optional<TFtpEntry::TKind> KindOf(const std::string& path);  // nothing when the server can't tell, Other when it doesn't want to
   bool CanSetModifiedTime() const { return Has("MFMT") || Has("MDTM"); }
   void SetModifiedTime(const std::string& path, int64_t time);
   uint32_t ChecksumOf(const std::string& path);  // CRC32

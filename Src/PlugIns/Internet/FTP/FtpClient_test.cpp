@@ -162,6 +162,13 @@ TEST_F(TFtpClientTest, CertificatesAreChecked) {
   EXPECT_THAT(Log, Not(HasSubstr("USER")));
 }
 
+TEST_F(TFtpClientTest, AnAnswerFromBeforeTheSecureConnectionIsNone) {
+  Start({"tls", "injects"});
+  Settings.Tls = TFtpSettings::ExplicitTls;
+  Settings.TlsSettings.AllowSelfSigned = true;
+  EXPECT_THAT([&] { Connect(); }, testing::Throws<Exception>(testing::Property(&Exception::Message, HasSubstr("before it was secure"))));
+}
+
 TEST_F(TFtpClientTest, DataThatEndsWithoutAWordIsWholeWhenItsSizeIs) {
   Start({"tls", "cut"});
   Settings.Tls = TFtpSettings::ExplicitTls;

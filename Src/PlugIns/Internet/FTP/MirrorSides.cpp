@@ -57,7 +57,7 @@ static bool IsSamePlace(std::string shown, std::string path) {
 
 // Some servers show links to folders as folders. Most of them name the real folder to who has entered, or tell the one from the other when they
 // are asked for the single entry. The rest only refuses to remove the link as a folder. That is tried on what is to go: a folder in which
-// something is stays anyway. From any other link the way up leads elsewhere, once the server has looked there.
+// something is stays anyway. Where that question is forbidden, the way up from a link leads elsewhere, once the server has looked there.
 TRemoteSide::TPlace TRemoteSide::PlaceOf(const std::string& folder, bool isToGo) {
   if (folder.empty()) return Here;
   const std::string path = FullPath(folder);
@@ -71,7 +71,7 @@ TRemoteSide::TPlace TRemoteSide::PlaceOf(const std::string& folder, bool isToGo)
     const TFtpReply reply = client.Send("RMD " + path);
     return reply.Code / 100 == 2 ? Gone : reply.IsNoFolder() ? Elsewhere : Here;
   }
-  if (kind) return Here;
+  if (kind != TFtpEntry::Other) return Here;
   client.Send("STAT ..");
   const bool isUp = client.Send("CDUP").Code / 100 == 2;
   if (!isUp || IsSamePlace(client.CurrentFolder(), path.substr(0, std::max<size_t>(path.rfind('/'), 1)))) return Here;

@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/FTP/TransferActions.h"
 
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/FileOps.h"
@@ -100,16 +100,17 @@ static std::string OrderOf(const std::string& folder, const std::string& name) {
   return Text::LowerAll(order + '\1' + name);
 }
 
-TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const std::string& spec) {
-  const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
+TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const TFileSpec& spec) {
+  const std::string top = FileOps::FolderOf(spec.Path);
   TItems items;
   std::string skipped;
   const std::string named =
-      Recursive && !FileOps::HasWildcards(mask) && FileOps::IsFolder(spec) ? spec : "";  // comes with all that is in it
+      Recursive && !spec.HasWildcards() && FileOps::IsFolder(spec.Path) ? spec.Path : "";  // comes with all that is in it
   FileOps::ForEachFolder(top.empty() ? "." : top, {.Recurse = Recursive}, [&](const std::string& path) {
     const std::string below = path.size() > top.size() ? path.substr(top.size()) : std::string();
     const bool isNamed = !named.empty() && JoinRemotePath(path, "").starts_with(named + "/");
-    for (const FileOps::TEntry& entry : FileOps::Find(JoinRemotePath(path, isNamed ? "*" : mask), FileOps::Everything)) {
+    const std::string folder = FileOps::AsFolder(path);
+    for (const FileOps::TEntry& entry : (isNamed ? TFileSpec{folder + "*"} : spec.In(folder)).Find(FileOps::Everything)) {
       if (entry.IsFolder && !Recursive) continue;
       const bool isNothing = entry.IsSpecial || !(entry.IsFolder || FileOps::IsFile(entry.Path));
       if (isNothing || (entry.IsFolder && entry.IsLink && LeadsUp(entry.Path))) {
@@ -141,19 +142,19 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
 }
 
 bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
-  std::string remoteFile, folder, spec;
+  std::string remoteFile, folder;
+  TFileSpec spec;
   if (!TryExpandExpression("Remote filename", RemoteFile, remoteFile, false) ||
-      (UseFileSpec &&
-       (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) || !TryExpandPath(*this, "Filespec", FileSpec, spec)))) {
+      (UseFileSpec && (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) ||
+                       !TryExpandSpec(*this, "Filespec", FileSpec, spec, true, FileOps::AsFolder(folder))))) {
     return false;
   }
-  spec = JoinRemotePath(folder, spec);
   return Attempt("Upload failed.",
                  [&] {
                    TItems items = UseFileSpec ? FromFolder(spec) : FromFileSet();
                    if (items.empty()) {
                      if (FailIfNoFiles)
-                       throw Exception(UseFileSpec ? "File " + FileOps::NameOf(spec) + " not found!"
+                       throw Exception(UseFileSpec ? "File " + FileOps::NameOf(spec.Path) + " not found!"
                                                    : "Fileset " + FileSetName + " returned no files!");
                      return LogInfo(UseFileSpec ? "No files matched the filespec." : "The fileset is empty.");
                    }
@@ -222,9 +223,9 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
-      .Title("FTP Upload").HelpPage(6180)
+      .Title("FTP Upload", "send publish").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
-      .Summary("Sends files to the directory of an FTP server in which the connection is.")
+      .Summary("Sends files to the folder of an FTP server in which the connection is.")
       .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
           .Help("true: the files of localdir that match filespec; false: those of the file set")
       .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory").Help("The folder that holds the files")

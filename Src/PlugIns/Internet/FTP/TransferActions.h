@@ -61,7 +61,7 @@ class TFTPUploadFileAction : public TFTPTransferAction {
     std::string Order = {};
   };
   using TItems = std::vector<TItem>;
-  TItems FromFolder(const std::string& spec);
+  TItems FromFolder(const struct TFileSpec& spec);
   TItems FromFileSet();
   void Upload(TFTPConnectObject& connection, const TItems& items, const std::string& remoteFile);
 

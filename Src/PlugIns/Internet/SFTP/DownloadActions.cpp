@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/SFTP/DownloadActions.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -18,9 +19,8 @@ const TClass& TSFTPDownloadBaseAction::Class() {
 
 bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote;
-  if (!TryExpandExpression("LocalFile", LocalFile, local, true) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true))
-    return false;
-  std::filesystem::path file = TPathUtils::Native(local);
+  if (!TryExpandPath(*this, "LocalFile", LocalFile, local) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true)) return false;
+  std::filesystem::path file = local;
   // What doesn't exist yet is a folder when its name has no extension.
   const bool isFolder = TPathUtils::DirectoryExists(file.string()) ||
                         (ExtractRemoteFileName(file).find('.') == std::string::npos && !TPathUtils::FileExists(file.string()));
@@ -52,7 +52,7 @@ const TClass& TSFTPDownloadFileAction::Class() {
 
 bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote, mask;
-  if (!TryExpandExpression("LocalPath", LocalPath, local, true) || !TryExpandExpression("RemotePath", RemotePath, remote, true) ||
+  if (!TryExpandPath(*this, "LocalPath", LocalPath, local) || !TryExpandExpression("RemotePath", RemotePath, remote, true) ||
       !TryExpandExpression("RemoteMask", RemoteMask, mask, false)) {
     return false;
   }
@@ -65,13 +65,13 @@ const TClass& TSFTPDownloadFilesAction::Class() {
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
       .Title("SFTP Download Files").HelpPage(9730)
       .StoredAs("action.sftp.files.download")
-      .Summary("Fetches the files of a directory from an SFTP server.")
+      .Summary("Fetches the files of a folder from an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all directories below, too")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all folders below, too")
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone).Caption("Case conversion")
-          .Help("ccLower and ccUpper change the names that the files get here")
+          .Help("The letters of the names that the files get here")
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }

@@ -45,7 +45,7 @@ class TSFTPUploadFilesAction : public TSFTPUploadBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 
  private:
-  std::vector<std::string> FindFiles(const std::string& folder, const std::string& mask);
+  std::vector<std::string> FindFiles(const std::string& folder, const struct TFileSpec& mask);
 };
 
 class TSFTPUploadFilesetAction : public TSFTPUploadBaseAction {

@@ -11,6 +11,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
@@ -134,15 +135,13 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
 }
 
-// A command may have many lines, which the log shows below its title.
-static std::string OnOneLine(std::string title) {
-  constexpr int kMost = 100;
+static std::string OnOneLine(std::string title, size_t most) {
   if (title.find_first_of("\r\n") == title.npos) return title;
   std::vector<std::string> lines = Text::SplitLines(title);
   for (std::string& line : lines) line = Text::Trim(line);
   std::erase(lines, "");
   title = Text::Join(lines, " ");
-  return Text::Length(title) > kMost ? Text::SubString(title, 1, kMost) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
+  return Text::Length(title) > most ? Text::SubString(title, 1, int64_t(most)) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
 }
 
 std::string TMwAction::GetShownLogTitle() {
@@ -150,7 +149,8 @@ std::string TMwAction::GetShownLogTitle() {
   const bool mayChange = FExpandActionLogTitle && TExpressionEngine::HasExpression(title);
   const bool isSound = !mayChange || ExpandLogTitle(title).empty();  // else it is shown as it was written
   if (TActionRun* run = FRun) run->IsTitleSound = isSound;
-  return OnOneLine(MaskPasswords(std::move(title)));
+  const bool isAutomatic = FDescription.empty() && FActionLogTitle.empty();  // what it shortens, such as a command, stands below it
+  return OnOneLine(MaskPasswords(std::move(title)), isAutomatic ? 100 : 1000);
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
@@ -730,7 +730,13 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
 TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExceptions) {
   std::string text = ActionExpandExpression(value);
   if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
-  TExpandedText expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), std::move(text), raiseExceptions);
+  TExpandedText expanded;
+  try {
+    expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, raiseExceptions);
+  } catch (const std::exception& e) {
+    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty()) ActionLog().WarnOnce("signs", "In an expression " + hint);
+    throw;
+  }
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {
     if (GetVariableNameSpace()->IsNews(warning.Kind)) LogWarning(warning.Text);
   }
@@ -1005,10 +1011,10 @@ const TClass& TMwAction::Class() {
                 "to revert to the Description.")
       .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)
           .Caption("Expand Action Log Title")
-          .Help("Expand variables in the Action Log Title")
+          .Help("Whether variables in that title are replaced")
       .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
           .Caption("Log To Variable").Needs("suppressstatusmessages!=True")
-          .Help("Sets the value of the specified variable to the output of the action. Without LogProcessParameters it gets only what the "
+          .Help("Sets the value of the specified variable to the output of the action. Without logprocessparameters it gets only what the "
                 "program says; its last line break is no part of a command, a name or a comparison")
       .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
           .Caption("Log Action Properties")

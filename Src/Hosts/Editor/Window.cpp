@@ -341,6 +341,7 @@ bool TEditorWindow::ReloadPackages() {
     if (reason == TPackageErrorReason::erLoadingError) errors.push_back(name + ": " + error);
   });
   try {
+    CustomActionServices().LoadNewPackages();
     CustomActionServices().ReloadAllPackages();
   } catch (const std::exception&) {
     // Somebody is still at work on one: what was loaded stays.

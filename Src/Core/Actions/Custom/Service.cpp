@@ -297,6 +297,17 @@ bool TMwCustomActionServices::ReloadPackage(const std::string& fileName) {
   return RegisterPackage(package, true, {});
 }
 
+// The settings learn of them at the next start.
+void TMwCustomActionServices::LoadNewPackages() {
+  ActionService().BeginCustomActionChanges();
+  TFinally done([] { ActionService().EndCustomActionChanges(); });
+  TMwPackagesList known;
+  known.LoadFromOptions();
+  for (const std::string& file : NewPackageFiles()) {
+    if (!FPackages.contains(file) && !known.IsKnownPackage(file) && !known.IsRemovedActionDefPackage(file)) LoadPackageFile(file, true, {});
+  }
+}
+
 void TMwCustomActionServices::ReloadAllPackages() {
   ActionService().BeginCustomActionChanges();
   TFinally done([] { ActionService().EndCustomActionChanges(); });

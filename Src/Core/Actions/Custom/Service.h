@@ -17,6 +17,7 @@ class TMwCustomActionServices {
   // Takes up what the file says now. An error leaves what is loaded as it is; true when the package is current afterwards.
   bool ReloadPackage(const std::string& fileName);
   void ReloadAllPackages();  // raises at the end for those that failed
+  void LoadNewPackages();    // that somebody has put where packages lie since the start
   bool UnloadPackage(const std::string& fileName);
   PPackage LoadPackageFromBytes(const std::string& bytes, const std::string& fileName, bool isIDE);  // null when it failed
   PPackage LoadEncryptedPackageFromBytes(const std::string& bytes, const std::string& fileName, bool isIDE);

@@ -73,12 +73,14 @@ set(CPACK_DEBIAN_RUNNER_PACKAGE_DEPENDS "libc6 (>= 2.36), gpg")  # packed reloca
 set(CPACK_DEBIAN_RUNNER_PACKAGE_RECOMMENDS "ca-certificates")
 set(CPACK_DEBIAN_RUNNER_PACKAGE_SUGGESTS "xorriso, genisoimage")  # actions for discs name them
 set(CPACK_COMPONENT_RUNNER_DESCRIPTION "Runs jobs: projects of actions that copy files, run programs and edit texts
-Conditions, loops, retries and parallel branches steer a run. Every message of it is kept in a log, which can be shown as a page, a text or XML.")
+Conditions, loops, retries and parallel branches steer a run. Every message
+of it is kept in a log, which can be shown as a page, a text or XML.")
 set(CPACK_DEBIAN_EDITOR_PACKAGE_NAME corvane-editor)
 set(CPACK_DEBIAN_EDITOR_PACKAGE_SECTION devel)
 set(CPACK_DEBIAN_EDITOR_PACKAGE_DEPENDS "corvane (= ${PROJECT_VERSION}), fonts-materialdesignicons-webfont")
 set(CPACK_COMPONENT_EDITOR_DESCRIPTION "Editor for the projects that Corvane runs
-It shows the settings of each action with their help, finds problems, and runs a project or a part of it.")
+It shows the settings of each action with their help, finds problems, and
+runs a project or a part of it.")
 include(CPack)
 add_custom_target(deb COMMAND umask 022 && ${CMAKE_CPACK_COMMAND} -B ${CMAKE_BINARY_DIR} --config ${CMAKE_BINARY_DIR}/CPackConfig.cmake  # for all users
                   WORKING_DIRECTORY ${CMAKE_BINARY_DIR} USES_TERMINAL VERBATIM)

@@ -25,6 +25,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/References.h"
 
 namespace Brantex {
 
@@ -280,7 +281,7 @@ class TProjectCheck::TChecker {
     else if (type == atExitLoop && !IsInLoop(*action))
       Add(action, {}, "No loop found.. the Exit Loop action must be inside a loop or iterator.");
     else if (type == atElseAction && outer != atSwitchAction && !HasDecisionBefore(*action))
-      Add(action, {}, "Else: Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+      Add(action, {}, "An Else must stand behind an If .. Then, or be the last action of a Switch");
   }
 
   // The names of properties that an action wants of a property set.
@@ -288,7 +289,6 @@ class TProjectCheck::TChecker {
     auto user = dynamic_cast<TPropertySetBaseAction*>(action.get());
     if (!user || !IsPlainName(user->PropertySetName)) return;
     std::vector<std::string> names;
-    if (auto increment = dynamic_cast<const TMwPropertySetIncAction*>(user)) names = {increment->TheProperty};
     if (auto assign = dynamic_cast<const TMwPropertySetSetValuesAction*>(user)) {
       for (int i = 0; i < assign->ValuesToSet->Count(); ++i) names.push_back(assign->ValuesToSet->GetName(i));
     }
@@ -387,6 +387,10 @@ class TProjectCheck::TChecker {
       const std::string text = GetPropAsString(object, *property);
       if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0)
         Warn("drive", action, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0]);
+      const bool isPath = property->Type.Names == TNameKind::File || property->Type.Names == TNameKind::Folder;
+      if (isPath && text.size() > 2 && text[0] == '\\' && text[1] != '\\' && text.find('\\', 1) != text.npos)
+        Warn("share", action, Text::Lower(property->Name),
+             "begins with one backslash: a project writes each of them twice, and a share as \\\\\\\\server\\\\share");
       const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
       if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
     }
@@ -418,12 +422,12 @@ class TProjectCheck::TChecker {
       if (at == message.npos || end == message.npos) return CheckForm(action, property, text, message, told);
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
-      const bool isName = std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
-      const bool isDollar = text.find("$(" + name) != text.npos;  // perhaps the shell's
       if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, isDollar ? " (a dollar sign itself is $$)" : isName ? "" : " (a percent sign itself is %%)");
+        CheckVariable(action, property, name, InBrackets(HowToWriteSigns(text, message)));
     }
   }
+
+  static std::string InBrackets(const std::string& text) { return text.empty() ? text : " (" + text + ")"; }
 
   void CheckForm(const PAction& action, const std::string& property, const std::string& text, const std::string& errors,
                  std::set<std::string>& told) {
@@ -433,9 +437,7 @@ class TProjectCheck::TChecker {
     const bool isDollar = text.find("$(") != text.npos;
     const bool isOfForm = errors.starts_with(start) && (first.starts_with("Expected ") || first.starts_with("Empty "));
     if (!isOfForm || (text.find("://") != text.npos && !isDollar) || !told.insert(text).second) return;  // an address may hold %20
-    Add(action, property,
-        "holds an expression that can't be read: " + first +
-            (isDollar ? " (a dollar sign itself is $$)" : " (a percent sign itself is %%)"));
+    Add(action, property, "holds an expression that can't be read: " + first + InBrackets(HowToWriteSigns(text, errors)));
   }
 
   void CheckObject(const PAction& action, const TProperty& property, const std::string& name) {
@@ -510,7 +512,7 @@ std::string WhyUnused(TObject& object, const TProperty& property) {
 }
 
 bool IsPlainText(TObject& object, const TProperty& property) {
-  if (property.Name == "ActionComment" || property.Name == "Comment") return true;
+  if (property.Name == "ActionComment" || property.Name == "Comment" || property.Name == "EncryptionKey") return true;
   static constexpr std::pair<std::string_view, std::string_view> texts[] = {
       {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
   return std::ranges::any_of(texts, [&](const auto& text) {

@@ -34,8 +34,8 @@ class TTermsPage : public TPropertyPage {
     Heading("Run the actions below if");
     Grid("gridTerms", "", {{"Value"}, comparison, {"With"}});
     RowButtons();
-    Radio("rbAll", "All of them hold", "TermJoiner=jwAnd");
-    Radio("rbAny", "Any of them holds", "TermJoiner=jwOr");
+    Radio("rbAll", "", "TermJoiner=jwAnd");
+    Radio("rbAny", "", "TermJoiner=jwOr");
     Heading("Options");
     Check("chkShort", "Look no further than needed", "ShortCircuitEvaluation");
     Check("chkTitle", "Show the result in the log's title", "ResultInLogTitle");
@@ -118,8 +118,7 @@ class TSetVariablePage : public TPropertyPage {
     Heading("Options");
     DropDown("cboModifier", "Change the value", "Modifier");
     Check("chkExisting", "Change the value that the variable has; there is no new one", "ApplyToExisting");
-    DropDown("cboType", "Make it a", "ForceType")
-        .WithItems({"Value as it comes", "Text", "Whole number", "Number", "Yes or no", "Date and time", "Password"});
+    DropDown("cboType", "Make it a", "ForceType");
   }
 
  protected:
@@ -447,8 +446,7 @@ class TFileSetPage : public TDefinePage {
     Button("btnEditFilter", "Edit…");
     Button("btnDeleteFilter", "Delete");
     Heading("Order");
-    DropDown("cboSortBy", "", "")
-        .WithItems({"As they are found", "By name, numbers by their value", "By name, letter by letter", "By size", "By date"});
+    DropDown("cboSortBy", "", "").WithItems(EnumInfoOf<TFileSetSorting>().Words);
     Check("chkAscending", "First the smallest, the oldest or the first letter", "");
     Heading("Options");
     Check("chkFail", "Fail if there are no files", "FailIfNoFiles");

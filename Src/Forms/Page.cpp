@@ -102,8 +102,10 @@ std::string Readable(std::string name) {
 }
 
 std::vector<std::string> ReadableMembers(const TEnumInfo& members) {
-  std::vector<std::string> items;
-  std::ranges::transform(members.Members, std::back_inserter(items), Readable);
+  std::vector<std::string> items = members.Words;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (items[i].empty()) items[i] = Readable(members.Members[i]);
+  }
   return items;
 }
 
@@ -221,6 +223,8 @@ void TPage::AddProperties(const TClass& type, const std::function<bool(const TPr
 }
 
 void TControl::TakeNames(const TProperty& property) {
+  if (Kind == Radio && Caption.empty() && property.Type.Kind == TValueKind::Enumeration)
+    Caption = ReadableMembers(*property.Type.Enum)[size_t(property.Type.Enum->Find(Bindings[0].Value))];
   if (Names != NoNames || !Items.empty() || !Browses.empty()) return;  // the page has said what it offers
   const bool isList = Kind == DropDown || Kind == Combo;
   const std::string category(property.Category);

@@ -11,6 +11,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
@@ -732,7 +733,13 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
 TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExceptions) {
   std::string text = ActionExpandExpression(value);
   if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
-  TExpandedText expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), std::move(text), raiseExceptions);
+  TExpandedText expanded;
+  try {
+    expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, raiseExceptions);
+  } catch (const std::exception& e) {
+    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty()) ActionLog().WarnOnce("signs", "In an expression " + hint);
+    throw;
+  }
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {
     if (GetVariableNameSpace()->IsNews(warning.Kind)) LogWarning(warning.Text);
   }
@@ -1007,10 +1014,10 @@ const TClass& TMwAction::Class() {
                 "to revert to the Description.")
       .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)
           .Caption("Expand Action Log Title")
-          .Help("Expand variables in the Action Log Title")
+          .Help("Whether variables in that title are replaced")
       .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
           .Caption("Log To Variable").Needs("suppressstatusmessages!=True")
-          .Help("Sets the value of the specified variable to the output of the action. Without LogProcessParameters it gets only what the "
+          .Help("Sets the value of the specified variable to the output of the action. Without logprocessparameters it gets only what the "
                 "program says; its last line break is no part of a command, a name or a comparison")
       .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
           .Caption("Log Action Properties")

@@ -127,7 +127,7 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
     return action.LogSuccess("Output Monitor : Succeeding because " + quoted + " not found"), true;
   if (Behaviour == mbTerminateIfFound && found) {
     action.LogError(FState->TerminateFailed ? "Output Monitor : Failing because " + quoted + " found. Unable to terminate action."
-                                            : "Ouptut Monitor : Terminated because " + quoted + " found.");
+                                            : "Output Monitor : Terminated because " + quoted + " found.");
     return false;
   }
   auto write = [&](const TVariant& value, const std::string& what) {
@@ -147,12 +147,12 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
 const TClass& TMwActionOutputMonitor::Class() {
   static const TClass& info = Describe<TMwActionOutputMonitor, TSerializableObject>("TMwActionOutputMonitor")
       .StoredAs("action.outputmonitor")
-      .Published<&TMwActionOutputMonitor::MatchMode>("MatchMode").Default(TMonitorMatchMode::mmString)
-      .Published<&TMwActionOutputMonitor::Behaviour>("Behaviour").Default(TMonitorBehaviour::mbFailIfFound)
-      .Published<&TMwActionOutputMonitor::MatchString>("MatchString")
-      .Published<&TMwActionOutputMonitor::CaseSensitive>("CaseSensitive").Default(false)
-      .Published<&TMwActionOutputMonitor::WholeWords>("WholeWords").Default(false)
-      .Published<&TMwActionOutputMonitor::VariableName>("VariableName");
+      .Published<&TMwActionOutputMonitor::MatchMode>("MatchMode").Default(TMonitorMatchMode::mmString).Help("What matchstring is")
+      .Published<&TMwActionOutputMonitor::Behaviour>("Behaviour").Default(TMonitorBehaviour::mbFailIfFound).Help("What follows from a match")
+      .Published<&TMwActionOutputMonitor::MatchString>("MatchString").Help("What to look for in each line")
+      .Published<&TMwActionOutputMonitor::CaseSensitive>("CaseSensitive").Default(false).Help("Whether capital letters must match")
+      .Published<&TMwActionOutputMonitor::WholeWords>("WholeWords").Default(false).Help("Whether only whole words count")
+      .Published<&TMwActionOutputMonitor::VariableName>("VariableName").Names<TVariableName>().Help("Gets the matches or their number");
   return info;
 }
 

@@ -4,7 +4,7 @@
 namespace Brantex {
 
 enum class TMonitorMatchMode { mmString, mmWildcard, mmRegex };
-CORVANE_ENUM(TMonitorMatchMode, "mmString", "mmWildcard", "mmRegex")
+CORVANE_ENUM(TMonitorMatchMode, "mmString: A text", "mmWildcard: A mask with * and ?", "mmRegex: A regular expression")
 enum class TMonitorBehaviour {
   mbFailIfFound,
   mbFailIfNotFound,
@@ -18,9 +18,12 @@ enum class TMonitorBehaviour {
   mbAllMatchesToVariable,
   mbMatchCountToVariable,
 };
-CORVANE_ENUM(TMonitorBehaviour, "mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSucceedIfNotFound", "mbSuppress",
-             "mbSuppressNonMatching", "mbTerminateIfFound", "mbFirstMatchToVariable", "mbLastMatchToVariable", "mbAllMatchesToVariable",
-             "mbMatchCountToVariable")
+CORVANE_ENUM(TMonitorBehaviour, "mbFailIfFound: Fail if it is found", "mbFailIfNotFound: Fail if it is not found",
+             "mbSucceedIfFound: Succeed if it is found", "mbSucceedIfNotFound: Succeed if it is not found",
+             "mbSuppress: Leave such lines out of the log", "mbSuppressNonMatching: Leave all other lines out of the log",
+             "mbTerminateIfFound: End the action as a failure", "mbFirstMatchToVariable: Put the first match into variablename",
+             "mbLastMatchToVariable: Put the last match into variablename", "mbAllMatchesToVariable: Put all matches into variablename",
+             "mbMatchCountToVariable: Put their number into variablename")
 
 // Reads every line that its action logs: marks, hides or collects lines, ends the action, and has a say in the action's result.
 class TMwActionOutputMonitor : public TSerializableObject {

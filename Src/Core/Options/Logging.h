@@ -6,7 +6,7 @@
 namespace Brantex {
 
 enum class TExportFormat { efXML, efHTML, efText };
-CORVANE_ENUM(TExportFormat, "efXML", "efHTML", "efText")
+CORVANE_ENUM(TExportFormat, "efXML: XML", "efHTML: HTML", "efText: Text")
 // The view of an HTML export: one of the system's own or a stylesheet of the user's.
 enum class TLogExportHTMLStyle { Flat, Tree, Custom };
 CORVANE_ENUM(TLogExportHTMLStyle, "Flat", "Tree", "Custom")

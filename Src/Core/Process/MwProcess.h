@@ -28,7 +28,8 @@ class TStrings;
 struct TStartInfo;
 
 enum TMwExecuteThreadPriority { tpNormal, tpAboveNormal, tpBelowNormal, tpIdle };
-CORVANE_ENUM(TMwExecuteThreadPriority, "tpNormal", "tpAboveNormal", "tpBelowNormal", "tpIdle")
+CORVANE_ENUM(TMwExecuteThreadPriority, "tpNormal: Normal", "tpAboveNormal: Above normal", "tpBelowNormal: Below normal",
+             "tpIdle: Only when nothing else has work")
 
 struct EProcessError : Exception {
   using Exception::Exception;

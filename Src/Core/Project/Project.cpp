@@ -103,8 +103,8 @@ void TMwProject::AddChildObject(const TSerializable& child) {
     FActionLists = targets;
     FActionLists->SetProject(Self<TMwProject>());
   } else if (auto variables = Supports<IVariableNameSpace>(child)) {
-    FVariables->Clear();
     for (const PVariable& variable : variables->Variables()) FVariables->AddVariable(variable);
+    FVariablesBlock = variables;  // it has found its place
   } else if (Supports<IVariable>(child)) {
     Supports<TSerializableObject>(FVariables)->AddChildObject(child);
   } else if (auto script = Supports<TMwProjectGlobalScript>(child)) {

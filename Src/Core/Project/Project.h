@@ -94,7 +94,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::vector<std::string> MakeIDsUnique(bool isLoading);
 
   std::shared_ptr<ITargetCollection> FActionLists;
-  PVariableNameSpace FVariables, FRuntimeDefinedVariables;
+  PVariableNameSpace FVariables, FRuntimeDefinedVariables, FVariablesBlock;  // the last: as a file held them
   std::shared_ptr<TMwProjectObjectList> FObjects;
   std::shared_ptr<IProjectObjectService> FProjectObjectService;
   std::shared_ptr<IPropertySetService> FPropertySetService;

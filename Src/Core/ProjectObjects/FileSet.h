@@ -7,9 +7,11 @@
 namespace Brantex {
 
 enum class TFileSetSepType { spCRLF, spCR, spLF, spComma, spSpace, spTab, spColon, spSemiColon, spOther, spNone };
-CORVANE_ENUM(TFileSetSepType, "spCRLF", "spCR", "spLF", "spComma", "spSpace", "spTab", "spColon", "spSemiColon", "spOther", "spNone")
+CORVANE_ENUM(TFileSetSepType, "spCRLF: Line break, as Windows has it", "spCR: Line break, as old Macs had it", "spLF: Line break",
+             "spComma: Comma", "spSpace: Space", "spTab: Tab", "spColon: Colon", "spSemiColon: Semicolon", "spOther: Another text",
+             "spNone: Nothing")
 enum class TFileSetQuoteType { qtDouble, qtSingle, qtNone };
-CORVANE_ENUM(TFileSetQuoteType, "qtDouble", "qtSingle", "qtNone")
+CORVANE_ENUM(TFileSetQuoteType, "qtDouble: Double quotes", "qtSingle: Single quotes", "qtNone: None")
 
 std::string SeparatorText(TFileSetSepType type);  // nothing for the last two types
 

@@ -116,7 +116,7 @@ const TClass& TMwListObject::Class() {
   static const TClass& info = Describe<TMwListObject, TSerializableObject>("TMwListObject")
       .StoredAs("list")
       .Published<&TMwListObject::GetName, &TMwListObject::SetName>("Name")
-      .Published<&TMwListObject::GetListType, &TMwListObject::SetListType>("ListType");
+      .Published<&TMwListObject::GetListType, &TMwListObject::SetListType>("ListType").Help("What comes out first");
   return info;
 }
 

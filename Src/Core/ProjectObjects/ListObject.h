@@ -13,7 +13,7 @@ struct EListException : Exception {
 };
 
 enum class TMwListType { ltQueue, ltStack };
-CORVANE_ENUM(TMwListType, "ltQueue", "ltStack")
+CORVANE_ENUM(TMwListType, "ltQueue: A queue: the first item that came goes first", "ltStack: A stack: the last item that came goes first")
 
 // A named stack or queue of texts that the actions of a project share. The item at position 0 is always the next one to be taken: a queue
 // adds at the end, a stack at position 0. Empty items are not pushed. May be used from any thread.

@@ -12,7 +12,7 @@ namespace Brantex {
 enum class TMwDotNetToolType { ttNone, ttFramework, ttSDK, ttBoth };
 CORVANE_ENUM(TMwDotNetToolType, "ttNone", "ttFramework", "ttSDK", "ttBoth")
 enum class TMwDotNetArchitectureVer { ta32, ta64 };
-CORVANE_ENUM(TMwDotNetArchitectureVer, "ta32", "ta64")
+CORVANE_ENUM(TMwDotNetArchitectureVer, "ta32: 32-bit", "ta64: 64-bit")
 
 // One installed version of the .NET framework. The 64-bit folders are what a 32-bit program finds beside its own ones: only a framework with one
 // set of tools for all machines has them here.

@@ -17,9 +17,11 @@ const TClass& TTargetDependency::Class() {
   static const TClass& info = Describe<TTargetDependency, TSerializableObject>("TTargetDependency")
       .StoredAs("target.dependency")
       .Published<&TTargetDependency::GetTargetID, &TTargetDependency::SetTargetID>("TargetID")
+          .Help("The name of the list that must run first, or its ID")
       .Published<&TTargetDependency::GetParams, &TTargetDependency::SetParams>("Params")
-      .Published<&TTargetDependency::GetEnabled, &TTargetDependency::SetEnabled>("Enabled")
-      .Published<&TTargetDependency::GetResetDependencyChain, &TTargetDependency::SetResetDependencyChain>("ResetDependencyChain");
+      .Published<&TTargetDependency::GetEnabled, &TTargetDependency::SetEnabled>("Enabled").Help("Whether it counts")
+      .Published<&TTargetDependency::GetResetDependencyChain, &TTargetDependency::SetResetDependencyChain>("ResetDependencyChain")
+          .Help("Whether it runs again though it ran earlier in this run, with the lists that it needs itself");
   return info;
 }
 // clang-format on

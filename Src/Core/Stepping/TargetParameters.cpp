@@ -30,12 +30,16 @@ const TClass& TTargetParameter::Class() {
           .StoredAs("target.arg")
           .OldClassName("TMwActionListParameter")
           .Published<&TTargetParameter::GetName, &TTargetParameter::SetName>("Name")
+          .Help("The list's actions write it as %NAME%")
           .Published<&TTargetParameter::GetParamType, &TTargetParameter::SetParamType>("ParamType")
           .Default(TTargetParamType::paString)
-          .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo")
+          .Help("What it holds")
+          .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo").NoEffect()
           .Published<&TTargetParameter::GetDisplayOrder, &TTargetParameter::SetDisplayOrder>("DisplayOrder")
+          .Help("Its place in an editor's list")
           .Published<&TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue>("DefaultValue")
-          .StoredIf<&TTargetParameter::GetDefaultStored>();
+          .StoredIf<&TTargetParameter::GetDefaultStored>()
+          .Help("Its value where a call gives none");
   return info;
 }
 

@@ -54,7 +54,7 @@ constexpr TExpressionFunction kFunctions[] = {
      [](const TVariant& number, const TArguments&) { return TVariant(TVariant(std::floor(number.ToDouble())).ToInt64()); }},
     {OfNumber, "Ceil", "", "The whole number above it",
      [](const TVariant& number, const TArguments&) { return TVariant(TVariant(std::ceil(number.ToDouble())).ToInt64()); }},
-    {OfDate, "Format", "form", "As the form says, for example yyyy-mm-dd",
+    {OfDate, "Format", "form", "As the form says: yyyy, mm, dd, hh, nn (minutes), ss, zzz, am/pm, mmm and dddd (names)",
      [](const TVariant& date, const TArguments& arguments) {
        return TVariant(arguments.empty() ? DateTimeToStr(date.ToDateTime()) : FormatDateTime(arguments[0], date.ToDateTime()));
      }},

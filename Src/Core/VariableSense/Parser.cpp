@@ -228,6 +228,8 @@ bool TVariableSenseParser::MatchDottedName(TTokenKind closing, TExpression& expr
       name += '.';
       Advance();
       if (!Is(TTokenKind::Text) && !Is(closing)) return Fail("Expected text but got [" + FLexer.DisplayText(FToken) + "]", closing);
+    } else if (Is(TTokenKind::OpenParenthesis) && !isKnown && !expression.Variable) {  // a function of nothing
+      return Fail("Variable\\Object \"" + expression.Name + "\" does not exist!", closing);
     } else {
       return Fail("Expected . or " + Sign(closing) + " but got \"" + FLexer.DisplayText(FToken) + "\".", closing);
     }

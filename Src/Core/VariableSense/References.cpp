@@ -177,4 +177,13 @@ std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, cons
   return text;
 }
 
+std::string HowToWriteSigns(std::string_view text, std::string_view errors) {
+  constexpr std::string_view kUnknown = "Variable\\Object \"";
+  const size_t at = errors.find(kUnknown), start = at + kUnknown.size();
+  const std::string name(at == errors.npos ? "" : errors.substr(start, errors.find('"', start) - start));
+  if (text.find("$(" + name) != text.npos) return "a dollar sign itself is $$";
+  const bool isName = name.size() > 1 && std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
+  return isName ? "" : "a percent sign itself is %%";  // %Y%m is one of the shell's
+}
+
 }  // namespace Brantex

@@ -18,4 +18,7 @@ bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nam
 std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                 const TStrings& renames, const PVariableNameSpace& owner = nullptr);
 
+// What helps somebody who means the sign itself, as the errors of his text show: "a percent sign itself is %%". Empty when a name is just unknown.
+std::string HowToWriteSigns(std::string_view text, std::string_view errors);
+
 }  // namespace Brantex

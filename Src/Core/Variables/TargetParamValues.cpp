@@ -6,9 +6,9 @@ namespace Brantex {
 const TClass& TTargetParamValue::Class() {
   static const TClass& info = Describe<TTargetParamValue, TSerializableObject>("TTargetParamValue")
       .StoredAs("target.argvalue")
-      .Published<&TTargetParamValue::VariableName>("VariableName")
-      .Published<&TTargetParamValue::Value>("Value")
-      .Published<&TTargetParamValue::OutVariableName>("OutVariableName");
+      .Published<&TTargetParamValue::VariableName>("VariableName").Help("The parameter")
+      .Published<&TTargetParamValue::Value>("Value").Help("Its value; without one the parameter has its default")
+      .Published<&TTargetParamValue::OutVariableName>("OutVariableName").Help("A variable that gets the parameter's value when the list has ended");
   return info;
 }
 // clang-format on

@@ -470,11 +470,12 @@ const TClass& TVariable::Class() {
       .Published<&TVariable::GetMakeEnv, &TVariable::SetMakeEnv>("MakeEnv").Default(false)
           .Help("Programs get it as an environment variable")
       .Published<&TVariable::GetIsPersistent, &TVariable::SetIsPersistent>("IsPersistent").Default(false)
-          .Help("Keep its value for the next run")
+          .Help("Keep its value for the next run. It lies in NAME.cvpInf beside the project: who renames or copies the project takes "
+                "that file along, or the value begins again")
       .Published<&TVariable::GetComment, &TVariable::SetComment>("Comment")
           .Help("What it is for")
       .Published<&TVariable::GetVariableType, &TVariable::SetVariableType>("VariableType").Default(TVariableType::btVariant)
-          .Help("What it holds; btVariant takes anything, btString keeps 1.10 or 007 a text in scripts, too, and no log shows what a btPassword holds")
+          .Help("What it holds. btString keeps 1.10 or 007 a text in scripts, too, and no log shows what a btPassword holds")
       .Published<&TVariable::GetFormatString, &TVariable::SetFormatString>("FormatString")
           .Help("How its value is written: a date as yyyy-mm-dd, a number as %.3d. It needs btDateTime, btInteger or btDouble")
       .Published<&TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath>("CanonicalizePath").Default(false);

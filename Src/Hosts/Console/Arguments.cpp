@@ -59,17 +59,19 @@ TCommandDefinition Run(TArguments& result) {
   TCommandDefinition run{.Name = "run", .Description = "Runs a project.", .Usage = "run <project file> [options]"};
   run.Examples = {"run Build.cvp5", "run Build.cvp5 -list:Test -set:CONFIG=Release -logxml:build.xml"};
   AddProject(run, "The project to run.", result);
-  run.Options.push_back({.LongName = "list",
-                         .HelpText = "The name of an action list to run in place of the main list. Several of them run one after another.",
-                         .HasValue = true,
-                         .Repeatable = true,
-                         .Invoke = [&](const std::string& value) { result.Lists.push_back(value); }});
+  run.Options.push_back(
+      {.LongName = "list",
+       .HelpText =
+           "The name of an action list to run in place of the main list. Several of them run one after another: -list:Build -list:Test",
+       .HasValue = true,
+       .Repeatable = true,
+       .Invoke = [&](const std::string& value) { result.Lists.push_back(value); }});
   run.Options.push_back(
       {.LongName = "set",
        .HelpText =
            "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
            "The name alone: it takes the value of the environment variable of that name, which no list of processes shows. One for each "
-           "variable.",
+           "variable: -set:CONFIG=Release -set:TOKEN. A persistent variable keeps it only when the run changes it.",
        .HasValue = true,
        .Repeatable = true,
        .Invoke = [&](const std::string& value) {
@@ -79,13 +81,19 @@ TCommandDefinition Run(TArguments& result) {
          result.Values.emplace_back(value.substr(0, equals), hasValue ? std::optional(value.substr(equals + 1)) : std::nullopt);
        }});
   AddExports(run, result);
-  AddText(run, "cicontext", "An XML file in which a build server describes its build: its variables have those values then.",
+  AddText(run, "cicontext",
+          "An XML file in which a build server describes its build. Variables of its names have its values then: "
+          "<context context-major-version=\"2\"><variables autoLoadVariables=\"True\"><variable name=\"CONFIG\">Release</variable>"
+          "</variables></context>",
           result.CIContext);
-  AddText(run, "triggerfile", "An XML file that names the files whose change started the run, for the Trigger Files Iterator.",
+  AddText(run, "triggerfile",
+          "An XML file that names the files whose change started the run, for the action action.mwserver.triggerfiles.iterate: "
+          "<TriggerOutput><ArrayOfModifications><FileModificationItem name=\"a.txt\"/></ArrayOfModifications></TriggerOutput>",
           result.TriggerFile);
-  run.Options.push_back({.LongName = "quiet",
-                         .HelpText = "Shows only errors and the closing line. For cron: add >/dev/null, and only a failed run sends a mail.",
-                         .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
+  run.Options.push_back(
+      {.LongName = "quiet",
+       .HelpText = "Shows only errors and the closing line. For cron: add >/dev/null, and only a failed run sends a mail.",
+       .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
   return run;
 }
 
@@ -150,7 +158,11 @@ void Show(FILE* out, const std::vector<std::string>& lines) {
 }
 
 void ShowHelp(TOptionsRegistry& registry, const std::string& command) {
-  if (!command.empty() && registry.GetCommandByName(command)) return Show(stdout, registry.Usage(command));
+  if (!command.empty() && registry.GetCommandByName(command)) {
+    std::vector<std::string> lines = registry.Usage(command);
+    std::erase_if(lines, [](const std::string& line) { return line.starts_with(" <word "); });  // each further word is one more parameter
+    return Show(stdout, lines);
+  }
   if (Text::Same(command, "edit"))
     return void(std::printf(
         "Usage: corvane edit [project]\n\nOpens the editor, with a project or with those that were open last. It needs a screen.\n"));

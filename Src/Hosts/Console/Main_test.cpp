@@ -8,6 +8,7 @@
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RunProcess.h"
+#include "Hosts/Console/ActionSamples.h"
 
 namespace Brantex {
 namespace {
@@ -539,7 +540,7 @@ TEST_F(Commands, AFileThatIsNoProjectIsNamed) {
 
 TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
   const std::pair<const char*, const char*> cases[] = {
-      {"action.group\naction.else\n", "Else: Previous Sibling Action must be"},
+      {"action.group\naction.else\n", "An Else must stand behind an If .. Then"},
       {"action.group\n  action.loop.exit\n", "No loop found"},
       {"action.case casevalue=a\n", "Parent Action not Switch Action!"},
       {"action.switch switchvalue=a\n  action.group\n", "Only Case or Else Actions"},
@@ -549,7 +550,7 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
       {"action.target.execute actionlistid=L\n  target.argvalues\n    target.argvalue variablename=V value=1\ntarget name=L\n",
        "The list \"L\" has no parameter \"V\""},
       {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.propertyset.incvalue propertysetname=S theproperty=buildnumber\n",
-       "The property set \"S\" has no property \"buildnumber\""},
+       "Property set S has no property \"buildnumber\""},
       {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.group description=x\ntrundoscmdaction command=\"echo %S.Major%\"\n",
        "command holds an expression that has no value: Property \"Major\" does not exist"},
   };
@@ -641,20 +642,33 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_EQ(Call("actions \"Copy File(s)\""), rcOK);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""),
                                      HasSubstr("BeforeAction")));
-  EXPECT_EQ(Call("actions tconcataction"), rcOK);
-  EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
-  for (const std::string type : {"action.fileset.define", "action.ifthen", "action.switch", "action.try", "action.variable.set",
-                                 "action.while", "action.smtp.send", "action.stack-queue.define", "tmwscriptaction", "tmwlistiterator",
-                                 "tmwtextfindaction", "action.sftp.connect", "action.group.parallel"}) {
-    EXPECT_EQ(Call("actions " + type), rcOK);
-    std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
-    WriteAll(Settings.Folder / "p.cvp5",
-             "project\nbegin\nvariable\nbegin\nname = NAME\nend\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample +
-                 "end\nend\nend\n");
-    EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
-  }
-  for (const char* list : {"filters", "propertysets", "variables", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
+  EXPECT_EQ(Call("actions action.ifthen"), rcOK);
+  EXPECT_THAT(Output,
+              testing::AllOf(HasSubstr("jwOr: Any of them holds"), HasSubstr("operatorsstoragestring"), HasSubstr("  action.else")));
+  EXPECT_EQ(Call("actions action.fileset.define"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("fsDate: By date"), HasSubstr("EXCLUDEPATTERNLIST for what it leaves out")));
+  EXPECT_EQ(Call("actions email.address"), rcOK) << "what stands in an action";
+  for (const char* list : {"filters", "propertysets", "variables", "lists", "monitors", "functions"})
+    EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
+}
+
+// All of them in one project, each in a list of its own, with what they name.
+TEST_F(Commands, ItsSamplesCanBeCopied) {
+  std::string text = "project\nbegin\n";
+  for (const char* name : {"NAME", "VALUE", "COUNT", "SORTED", "SECOND", "STARTED"})
+    text += "variable\nbegin\nname = " + std::string(name) + "\nend\n";
+  const auto addList = [&](std::string_view name, std::string_view content, std::string_view parameters = {}) {
+    text.append("target\nbegin\nname = \"").append(name).append("\"\n").append(parameters);
+    text.append("rootaction\nbegin\n").append(content).append("\nend\nend\n");
+  };
+  for (const TActionSample& sample : kActionSamples) {
+    if (!sample.Note.starts_with("It needs")) addList(sample.Types, sample.Text);
+  }
+  addList("Name of the list", "", "target.args\nbegin\ntarget.arg\nbegin\nname = PARAMETER\nend\nend\n");
+  WriteAll(Settings.Folder / "p.cvp5", text + "end\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("p.cvp5 is in order"));
 }
 
 TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {

@@ -98,7 +98,7 @@ const TClass& TMwCDCheckReadyAction::Class() {
       .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
           .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
       .Published<&T::Action1>("Action1").Default(cdatNothing).Caption("Action 1")
-          .Help("The first step, such as cdatEject, cdatWait10sec, or cdatCheckDiscReady_Fail, which fails without a disc")
+          .Help("The first step")
       .Published<&T::Action2>("Action2").Default(cdatNothing).Caption("Action 2")
       .Published<&T::Action3>("Action3").Default(cdatNothing).Caption("Action 3")
       .Published<&T::Action4>("Action4").Default(cdatNothing).Caption("Action 4")

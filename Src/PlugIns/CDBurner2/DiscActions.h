@@ -27,8 +27,10 @@ enum class TCheckDiscActionType {
   cdatCheckDiscReady_Fail,
   cdatCheckDiscReady_NoFail
 };
-CORVANE_ENUM(TCheckDiscActionType, "cdatNothing", "cdatEject", "cdatLoad", "cdatWait5sec", "cdatWait10sec", "cdatWait30sec",
-             "cdatWait60sec", "cdatCheckDiscReady_Fail", "cdatCheckDiscReady_NoFail")
+CORVANE_ENUM(TCheckDiscActionType, "cdatNothing: Nothing", "cdatEject: Eject disc", "cdatLoad: Load disc", "cdatWait5sec: Pause 5 seconds",
+             "cdatWait10sec: Pause 10 seconds", "cdatWait30sec: Pause 30 seconds", "cdatWait60sec: Pause 60 seconds",
+             "cdatCheckDiscReady_Fail: Check disc ready (10 sec timeout) - fail if not ready",
+             "cdatCheckDiscReady_NoFail: Check disc ready (10 sec timeout) - continue if not ready")
 
 // Opens and closes the tray and waits for a disc, in up to eight steps.
 class TMwCDCheckReadyAction : public TMwCDBurnerBaseAction {

@@ -96,10 +96,13 @@ const TClass& TMwCDImageAction::Class() {
   using T = TMwCDImageAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDImageAction")
       .Published<&T::FileListStr>("FileListStr").Hidden()
+          .Help("The files, one record on each line, with a folder of the image before the last value: "
+                "\"FOLDER\",\"\",\"/my/folder\",\"*.*\",\"YES\",\"\\\",\"NO\" takes a folder with those in it, "
+                "\"FILE\",\"\",\"/my/file\",\"\",\"NO\",\"\\docs\",\"NO\" a file")
       .Published<&T::JolietFS>("JolietFS").Default(true).Caption("Joliet Filesystem")
           .Help("Joliet Filesystem enables long file names. Joliet filenames can be up to 64 characters long including the extension.  If "
                 "Joliet is off then ISO9660 filenames and volume label will be used.")
-      .Published<&T::UDFFS>("UDFFS").Default(false)
+      .Published<&T::UDFFS>("UDFFS").Default(false).Help("Whether a UDF file system is added")
       .Published<&T::VolumeLabel>("VolumeLabel").Caption("Volume Label").Help("Volume label of the disc.")
       .Published<&T::FailIfFilesMissing>("FailIfFilesMissing").Default(true).Caption("Fail if files missing")
           .Help("Fail the action if any files in the file list are missing")
@@ -110,12 +113,10 @@ const TClass& TMwCDImageAction::Class() {
       .Published<&T::MaxImageSize>("MaxImageSize").Caption("Max Image Size")
           .Help("Specifies the maximum size of the image in MegaBytes (MB)")
       .Published<&T::UseFileSet>("UseFileSet").Default(false)
-          .Help("Takes the files of a file set. Otherwise FileListStr names them, one record on each line, with a folder of the image before the last "
-                "value: \"FOLDER\",\"\",\"/my/folder\",\"*.*\",\"YES\",\"\\\",\"NO\" takes a folder with those in it, "
-                "\"FILE\",\"\",\"/my/file\",\"\",\"NO\",\"\\docs\",\"NO\" a file")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>()
-      .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true)
-      .Published<&T::BootImage>("BootImage").Names<TFileName>()
+          .Help("Takes the files of a file set. Otherwise fileliststr names them")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The file set whose files are taken; needs usefileset")
+      .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true).Help("Whether files whose names begin with a dot are taken too")
+      .Published<&T::BootImage>("BootImage").Names<TFileName>().Help("An image from which a computer can start when it finds the disc")
       .Published<&T::PreserveFileDateTime>("PreserveFileDateTime").Default(false);
   return info;
 }

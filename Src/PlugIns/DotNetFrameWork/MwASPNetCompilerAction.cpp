@@ -56,8 +56,7 @@ const TClass& TASPNetCompilerAction::Class() {
       .Summary("Compiles an ASP.NET application ahead of its first use.")
       .Section("Application")
       .Published<&T::UsePathSpecifier>("UsePathSpecifier").Caption("Named by")
-          .Help("What names the application. apVirtual: virtualdirpath; apMetabase: fullmetabasepath; apVirtualPhysical: virtualdirpath "
-                "and physicaldirpath")
+          .Help("What names the application")
       .Published<&T::VirtualDirPath>("VirtualDirPath").Caption("Virtual path")
       .Published<&T::PhysicalDirPath>("PhysicalDirPath").Caption("Physical folder")
       .Published<&T::FullMetabasePath>("FullMetabasePath").Caption("Full metabase path")
@@ -74,7 +73,7 @@ const TClass& TASPNetCompilerAction::Class() {
       .Published<&T::ErrorStack>("ErrorStack").Default(false).Help("Shows where in the compiler an error arose")
       .Section("Strong name")
       .Published<&T::UseStrongName>("UseStrongName")
-          .Help("snKeyFile signs the assemblies with keyfilepath, snKeyContainer with keycontainername")
+          .Help("Whether the assemblies are signed")
       .Published<&T::KeyFilePath>("KeyFilePath").Caption("Key file")
           .Help("The key file; needs usestrongname = snKeyFile").Needs("usestrongname=snKeyFile")
       .Published<&T::KeyContainerName>("KeyContainerName").Caption("Key container")

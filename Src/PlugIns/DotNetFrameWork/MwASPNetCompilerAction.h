@@ -4,9 +4,11 @@
 namespace Brantex {
 
 enum class TPathSpecifier { apVirtual, apMetabase, apVirtualPhysical };
-CORVANE_ENUM(TPathSpecifier, "apVirtual", "apMetabase", "apVirtualPhysical")
+CORVANE_ENUM(TPathSpecifier, "apVirtual: By virtualdirpath", "apMetabase: By fullmetabasepath",
+             "apVirtualPhysical: By virtualdirpath and physicaldirpath")
 enum class TStrongName { snNone, snKeyFile, snKeyContainer };
-CORVANE_ENUM(TStrongName, "snNone", "snKeyFile", "snKeyContainer")
+CORVANE_ENUM(TStrongName, "snNone: Do not sign assembly with strong name key", "snKeyFile: Sign it with the key in keyfilepath",
+             "snKeyContainer: Sign it with the key in keycontainername")
 
 // Compiles a web application before anybody asks for its pages, in place or into another folder.
 class TASPNetCompilerAction : public TMwDotNetAction {

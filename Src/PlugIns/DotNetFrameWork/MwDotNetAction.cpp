@@ -133,9 +133,8 @@ const TClass& TMwDotNetAction::Class() {
       .Published<&T::OverrideSDKDefault>("OverrideSDKDefault").Caption("Use a version of its own")
           .Help("Takes the version that sdkversion names, such as v3.5, in place of the one of the machine's options")
       .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32)
-          .Help("Whether the 32-bit or the 64-bit tools are used")
-      .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Caption("Version")
-          .Help("Such as v4.0. Counts only with overridesdkdefault = true");
+          .Help("Which tools are used")
+      .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Hidden();
   return info;
 }
 

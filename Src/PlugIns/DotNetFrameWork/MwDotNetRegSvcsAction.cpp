@@ -53,7 +53,7 @@ const TClass& TRegsvcsAction::Class() {
           .Help("The type library to write, or to use with useexistingtypelibrary; a relative path begins at the assembly's folder")
       .Published<&T::UseExistingTypeLibrary>("UseExistingTypeLibrary").Default(false)
       .Section("Application")
-      .Published<&T::CreateMode>("CreateMode").Help("Finds or creates the application, expects it, creates a new one, or uninstalls")
+      .Published<&T::CreateMode>("CreateMode").Help("What it does")
       .Published<&T::AppName>("AppName").Caption("Application name").Help("Or its identifier")
       .Published<&T::AppRootDir>("AppRootDir").Caption("Application root folder")
       .Published<&T::PartitionName>("PartitionName").Caption("Partition name").Help("Or its identifier")

@@ -4,7 +4,9 @@
 namespace Brantex {
 
 enum class TSvcCreateMode { raFindCreate, raFindExpect, raCreate, raUninstall };
-CORVANE_ENUM(TSvcCreateMode, "raFindCreate", "raFindExpect", "raCreate", "raUninstall")
+CORVANE_ENUM(TSvcCreateMode, "raFindCreate: Find or create COM+ application and register types (/fc)",
+             "raFindExpect: Find existing COM+ application and register types (/fc /exapp)",
+             "raCreate: Create new COM+ application and register types (/c)", "raUninstall: Uninstall types (/u)")
 
 // Puts the serviced components of an assembly into a COM+ application, or takes them out.
 class TRegsvcsAction : public TMwDotNetAction {

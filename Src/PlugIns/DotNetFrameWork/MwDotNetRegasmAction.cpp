@@ -50,7 +50,7 @@ const TClass& TMwRegasmAction::Class() {
       .Summary("Registers the classes of a .NET assembly for COM, or removes them.")
       .Section("Assembly")
       .Published<&T::RegAsmMode>("RegAsmMode").Caption("Mode")
-          .Help("Registers or unregisters it, writes a registry script, or makes and registers a type library")
+          .Help("What it does")
       .Published<&T::AssemblyPath>("AssemblyPath").Caption("Assembly file")
       .Published<&T::ExportToTLB>("ExportToTLB").Caption("Type library file")
           .Help("The type library that asmGenAndRegTLB makes, or that asmUnregister removes from the registry")

@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum class TRegAsmMode { asmRegister, asmUnregister, asmGenerateRegFile, asmGenAndRegTLB };
-CORVANE_ENUM(TRegAsmMode, "asmRegister", "asmUnregister", "asmGenerateRegFile", "asmGenAndRegTLB")
+CORVANE_ENUM(TRegAsmMode, "asmRegister: Register assembly", "asmUnregister: Unregister assembly",
+             "asmGenerateRegFile: Write a registry script", "asmGenAndRegTLB: Make a type library and register it")
 
 // Makes the classes of an assembly known to COM.
 class TMwRegasmAction : public TMwDotNetAction {

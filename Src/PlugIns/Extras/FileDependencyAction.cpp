@@ -219,8 +219,7 @@ const TClass& TFileDependencyAction::Class() {
       .Published<&T::RecurseFolders>("RecurseFolders").Default(false).Help("Whether files in folders below count too")
       .Published<&T::LogMatches>("LogMatches").Default(true).Help("Names every newer file; otherwise the search ends with the first")
       .Published<&T::MatchMode>("MatchMode").Default(dmLastRun)
-          .Help("Newer than what. dmStatic: staticdate; dmLastRun: the last run; dmFileFolderNewest, dmFileFolderOldest: a file of "
-                "datefilefolderpath")
+          .Help("Newer than what")
       .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").StoredIf<&T::HasStaticDate>()
           .Help("For dmStatic: the date and time to compare with")
       .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")

@@ -99,13 +99,13 @@ const TClass& TDateDiffAction::Class() {
           .Help("The variable with the first date; it may be a text such as 2026-01-31 18:30:00")
       .Published<&T::EndDateVariableName>("EndDateVariableName")
           .Help("The variable with the second date, for dsVariable; its variabletype must be btDateTime")
-      .Published<&T::EndDateSource>("EndDateSource").Help("Whether the second date is now or that of a variable")
+      .Published<&T::EndDateSource>("EndDateSource").Help("Where the second date comes from")
       .Published<&T::ResultVariableName>("ResultVariableName")
           .Help("Gets the time between them. Its type is btVariant; or btString for Formatted, btInteger for a number")
       .Published<&T::ResultType>("ResultType")
-          .Help("Formatted gives a text such as \"1 day, 10 hours\", the others a whole number, rounded down")
+          .Help("What the variable gets; numbers are rounded down")
       .Published<&T::TimeFormat>("TimeFormat")
-          .Help("For Formatted: Default \"1 day, 10 hours\", ShortAbbreviated \"34h 7m\", ShortColonPadded \"034:07:05.000\"");
+          .Help("The form of a text (Formatted)");
   return info;
 }
 

@@ -4,9 +4,10 @@
 namespace Brantex {
 
 enum class TEndDateSource { dsNow, dsVariable };
-CORVANE_ENUM(TEndDateSource, "dsNow", "dsVariable")
+CORVANE_ENUM(TEndDateSource, "dsNow: Now", "dsVariable: Variable")
 enum class TResultType { Formatted, Years, Months, Days, Hours, Minutes, Seconds, MilliSeconds };
-CORVANE_ENUM(TResultType, "Formatted", "Years", "Months", "Days", "Hours", "Minutes", "Seconds", "MilliSeconds")
+CORVANE_ENUM(TResultType, "Formatted: A text such as 1 day, 10 hours", "Years: Years", "Months: Months", "Days: Days", "Hours: Hours",
+             "Minutes: Minutes", "Seconds: Seconds", "MilliSeconds: MilliSeconds")
 enum class TTimeFormat { Default, Full, ShortAbbreviated, ShortColon, ShortColonPadded, FullTimeAbbreviated };
 CORVANE_ENUM(TTimeFormat, "Default", "Full", "ShortAbbreviated", "ShortColon", "ShortColonPadded", "FullTimeAbbreviated")
 

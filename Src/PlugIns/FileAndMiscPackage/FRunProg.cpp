@@ -139,7 +139,7 @@ const TClass& TCustomRunProgramAction::Class() {
       .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo).Help("How to compare the return code with it")
       .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process")
       .Redeclare("EnableTimeout").Help("Whether the program has only a limited time")
-      .Redeclare("TimeoutLength").Help("With EnableTimeout: how many minutes the program has")
+      .Redeclare("TimeoutLength").Help("With enabletimeout: how many minutes the program has")
       .Redeclare("TerminateOnTimeout")
           .Help("Whether the program is ended when its time is over; otherwise it goes on. The action fails in both cases");
   return info;
@@ -184,7 +184,7 @@ std::vector<std::string> TRunProgramAction::GetDoubts() const {
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
-      .Title("Execute Program", "Run Launch Application Executable").HelpPage(511, "Plugins\\RunProgram.html")
+      .Title("Execute Program", "Run Launch Application Executable command").HelpPage(511, "Plugins\\RunProgram.html")
       .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
       .Section("Program")
       .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File")
@@ -193,22 +193,22 @@ const TClass& TRunProgramAction::Class() {
           .Help("Its parameters; quotes keep blanks together. No shell reads them: for | and > there is Run DOS Command")
       .Redeclare("StartInDir").Caption("Start In Directory").Help("The folder in which the program starts")
       .Redeclare("WaitForCompletion").Caption("Wait For Completion").Help("Whether the run waits until the program has ended")
-      .Redeclare("LogOutput").Caption("Log Output").Help("Whether the log shows what the program says; needs WaitForCompletion")
+      .Redeclare("LogOutput").Caption("Log Output").Help("Whether the log shows what the program says; needs waitforcompletion")
       .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
           .Help("Whether each line is logged at once and not when the program has ended")
       .Redeclare("HideWindow").Caption("Hide Window").Help("Kept for older projects: it does nothing")
       .Section("Return Code")
       .Redeclare("EnableReturnCodeCheck").Caption("Check Return Code")
-          .Help("Whether a wrong return code is a failure; needs WaitForCompletion")
+          .Help("Whether a wrong return code is a failure; needs waitforcompletion")
       .Redeclare("ReturnCodeToCheck").Caption("Value")
       .Redeclare("ReturnCodeComparator").Caption("Comparator")
-          .Help("How the return code compares with ReturnCodeToCheck when all went well")
+          .Help("How the return code compares with returncodetocheck when all went well")
       .Redeclare("ProcessorAffinity")
           .Help("The processors that it may use, as a sum: 1 the first, 2 the second, 4 the third, and so on; 0: all")
       .Redeclare("ExtraCmdLineParamsAtStart").Help("More parameters, before those in Params")
       .Redeclare("ExtraCmdLineParamsAtEnd").Help("More parameters, behind those in Params")
-      .Redeclare("ImpersonateToken").Help("The password of the user in ImpersonateUserName")
-      .Redeclare("ImpersonateUserName").Help("The user who runs the program, with ImpersonateUser")
+      .Redeclare("ImpersonateToken").Help("The password of the user in impersonateusername")
+      .Redeclare("ImpersonateUserName").Help("The user who runs the program, with impersonateuser")
       .Redeclare("ImpersonateUseNetCredOnly").Help("Kept for older projects: with it the program runs as the present user");
   return info;
 }
@@ -304,9 +304,9 @@ std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
 // clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
-      .Title("Run DOS Command / Batch File").HelpPage(512, "Plugins\\RunDosCommand.html")
+      .Title("Run DOS Command / Batch File", "bash sh zip tar rsync curl").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
-      .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
+      .Redeclare("SuccessRC").Hidden()
       .Redeclare("Params").Hidden()
       .Section("Dos Command")
       .Redeclare("StartInDir").Caption("Start In Directory")

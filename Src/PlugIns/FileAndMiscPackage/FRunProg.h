@@ -6,8 +6,8 @@
 namespace Brantex {
 
 enum TMwRunReturnCodeComparator { rcLessThan, rcLessThanEqualTo, rcEqualTo, rcNotEqual, rcGreaterThanEqualTo, rcGreaterThan };
-CORVANE_ENUM(TMwRunReturnCodeComparator, "rcLessThan", "rcLessThanEqualTo", "rcEqualTo", "rcNotEqual", "rcGreaterThanEqualTo",
-             "rcGreaterThan")
+CORVANE_ENUM(TMwRunReturnCodeComparator, "rcLessThan: less than", "rcLessThanEqualTo: less than or equal to", "rcEqualTo: equal to",
+             "rcNotEqual: not equal to", "rcGreaterThanEqualTo: greater than or equal to", "rcGreaterThan: greater than")
 
 // Runs what the project names, logs its output and judges its exit code.
 class TCustomRunProgramAction : public TMwExecuteAbstractAction {

@@ -29,8 +29,11 @@ enum TResampleFilter {
   rfProjectBW,
   rfProjectWB,
 };
-CORVANE_ENUM(TResampleFilter, "rfNone", "rfTriangle", "rfHermite", "rfBell", "rfBSpline", "rfLanczos3", "rfMitchell", "rfNearest",
-             "rfLinear", "rfFastLinear", "rfBilinear", "rfBicubic", "rfProjectBW", "rfProjectWB")
+CORVANE_ENUM(TResampleFilter, "rfNone: None (fastest - poorest quality)", "rfTriangle: Triangle", "rfHermite: Hermite", "rfBell: Bell",
+             "rfBSpline: BSpline", "rfLanczos3: Lanczos3", "rfMitchell: Mitchell", "rfNearest: Nearest", "rfLinear: Linear",
+             "rfFastLinear: FastLinear (very fast)", "rfBilinear: Bilinear (recommended - very good quality)",
+             "rfBicubic: Bicubic (recommended - very good quality)", "rfProjectBW: ProjectBW (for Black on White)",
+             "rfProjectWB: ProjectWB (for White on Black)")
 
 // The eight ways in which a picture may lie, by the numbers that cameras store: each is what brings it upright.
 enum class TOrientation { None = 1, FlipHorizontal, Rotate180, FlipVertical, Transpose, Rotate90, Transverse, Rotate270 };  // clockwise

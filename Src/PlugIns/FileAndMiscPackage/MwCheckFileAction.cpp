@@ -81,9 +81,10 @@ const TClass& TFileExistsAction::Class() {
       .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet")
           .Help("The file set of which any file is to exist; needs usefilespec = false").Needs("usefilespec=false")
       .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
-          .Help("When it fails: feFailIfMissing, feFailIfExists, or never (feIgnore), so that only the variable says it")
+          .Help("When it fails; with feIgnore only the variable says it")
       .Published<&T::Variable>("Variable").Caption("Variable").Help("Gets True or False")
-      .Published<&T::UseFileSpec>("UseFileSpec").Caption("Use FileSpec").Help("If Use FileSpec is false, then the action uses the FileSet");
+      .Published<&T::UseFileSpec>("UseFileSpec").Caption("Use FileSpec")
+          .Help("Whether fileordirectory says what to look for; off: the file set in fileset");
   return info;
 }
 

@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum class TFileExistsMode { feFailIfExists, feFailIfMissing, feIgnore };
-CORVANE_ENUM(TFileExistsMode, "feFailIfExists", "feFailIfMissing", "feIgnore")
+CORVANE_ENUM(TFileExistsMode, "feFailIfExists: File or folder exists", "feFailIfMissing: File or folder is missing",
+             "feIgnore: Do not fail")
 
 // Looks whether a file, a folder, anything that matches a specification, or any file of a file set exists.
 class TFileExistsAction : public TMwAction {

@@ -84,7 +84,7 @@ const TClass& TMwCloseProcessAction::Class() {
       .Published<&T::ProcessID>("ProcessID").Caption("Process ID")
           .Help("The number of the process, such as %PID%; the AfterAction script of Execute Program finds it in Action.ProcessID")
       .Published<&T::Timeout>("Timeout").Caption("Timeout")
-          .Help("Whether the process is ended by force when it still runs after TimeoutLimit")
+          .Help("Whether the process is ended by force when it still runs after timeoutlimit")
       .Published<&T::TimeoutLimit>("TimeoutLimit").Caption("Timeout Limit").Help("How many seconds it gets to end by itself, with Timeout")
       .Published<&T::SendWMClose>("SendWMClose").Caption("Send Close")
           .Help("Kept for older projects: a program is always asked in the same way");

@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum class TDestExistsAct { FailIfExists, AppendIfExists, OverwriteIfExists };
-CORVANE_ENUM(TDestExistsAct, "FailIfExists", "AppendIfExists", "OverwriteIfExists")
+CORVANE_ENUM(TDestExistsAct, "FailIfExists: Fail if exists", "AppendIfExists: Append to if exists",
+             "OverwriteIfExists: Overwrite if exists")
 
 // Writes one or two files, one after the other, into a new file or behind an existing one. After a failure the old file is as it was.
 class TConcatAction : public TMwAction {

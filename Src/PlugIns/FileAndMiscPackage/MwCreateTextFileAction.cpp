@@ -53,13 +53,13 @@ const TClass& TMwCreateTextFileAction::Class() {
       .Published<&T::WriteBOM>("WriteBOM").Help("Whether it begins with a byte-order mark")
       .Section("Create Text File")
       .Published<&T::FileContents>("FileContents").Caption("File Contents")
-          .Help("This text will be written to the file.  Any variables used will be expanded. It gets the line breaks of the file that it replaces; a new "
+          .Help("This text will be written to the file.  Variables in it are replaced. It gets the line breaks of the file that it replaces; a new "
                 "file gets those of the project's own file, and LF when it begins with #!")
       .Published<&T::OverwriteExisting>("OverwriteExisting").Caption("Overwrite Existing File")
           .Help("Overwrite existing file if it already exists")
       .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("New Filename").Help("The location and name of the new file")
       .Published<&T::CreateDirectory>("CreateDirectory").Caption("Create Directory if required")
-          .Help("Automatically create any directories if required");
+          .Help("Automatically create any folders if required");
   return info;
 }
 

@@ -114,7 +114,7 @@ const TClass& TDateTimeAction::Class() {
       .StoredAs("tdatetimeaction")
       .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
       .Published<&T::DateSource>("DateSource")
-          .Help("The date to begin with: now, TheDate, the date in InputVariable, or now in universal time")
+          .Help("The date to begin with")
       .Section("DateTime")
       .Published<&T::DateFormat>("DateFormat").Caption("Date Format")
           .Help("yyyy, mm, dd, hh, nn (minutes), ss, mmm and dddd (names), such as yyyy-mm-dd hh:nn; o alone gives the ISO form with the "
@@ -123,14 +123,14 @@ const TClass& TDateTimeAction::Class() {
       .Published<&T::GetUseNow, &T::SetUseNow>("UseNow").NotStored().Caption("Use Now").Hidden()
           .Help("Uses the current datetime instead of \"The Date\"")
       .Published<&T::MwVariable>("MwVariable").Caption("Output Variable")
-          .Help("Gets the date as DateFormat says; a variable of the type btDateTime gets the date itself")
+          .Help("Gets the date as dateformat says; a variable of the type btDateTime gets the date itself")
       .Published<&T::ForceSeparators>("ForceSeparators").Caption("ForceSeparators")
           .Help("Ignore regional settings for the separators and literally use the separators specified in Date Format")
       .Published<&T::InputVariable>("InputVariable").Caption("Input Variable")
           .Help("The variable with the date, for UseInputVariable; it may be a text such as 2026-01-31 18:30:00")
       .Published<&T::ManipulationType>("ManipulationType").Caption("Manipulation Type")
-          .Help("Whether ManipulationValue is added or taken away")
-      .Published<&T::ManipulationUnit>("ManipulationUnit").Caption("Manipulation Unit").Help("The unit of ManipulationValue")
+          .Help("Whether manipulationvalue is added or taken away")
+      .Published<&T::ManipulationUnit>("ManipulationUnit").Caption("Manipulation Unit").Help("The unit of manipulationvalue")
       .Published<&T::ManipulationValue>("ManipulationValue").Caption("Manipulation Value")
           .Help("How many units, a whole number; empty: the date stays as it is");
   return info;

@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum class TDateSource { UseCurrent, UseSpecified, UseInputVariable, UseUTC };
-CORVANE_ENUM(TDateSource, "UseCurrent", "UseSpecified", "UseInputVariable", "UseUTC")
+CORVANE_ENUM(TDateSource, "UseCurrent: Use current date/time (when action is run)", "UseSpecified: The date in thedate",
+             "UseInputVariable: The date in the variable inputvariable", "UseUTC: Use current UTC date/time (when action is run)")
 enum class TManipulationType { Add, Subtract };
 CORVANE_ENUM(TManipulationType, "Add", "Subtract")
 enum class TManipulationUnit { Seconds, Minutes, Hours, Days, Weeks, Months, Years };

@@ -67,7 +67,7 @@ bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteFilesAction::Class() {
   using T = TDeleteFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TDeleteFilesAction")
-      .Title("Delete File(s)").HelpPage(550, "Plugins\\DeleteFiles.html")
+      .Title("Delete File(s)", "rm remove purge").HelpPage(550, "Plugins\\DeleteFiles.html")
       .StoredAs("tdeletefilesaction")
       .Summary("Deletes files.")
       .Section("Delete Files")

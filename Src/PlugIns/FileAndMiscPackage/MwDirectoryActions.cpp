@@ -16,7 +16,7 @@ const TClass& TFileOrDirectoryAction::Class() {
       .Abstract()
       .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory").Names<TFolderName>().Help("The folder")
       .Published<&TFileOrDirectoryAction::Force>("Force")
-          .Help("Use Force Directories to create a directory and all parent directories that do not already exist.");
+          .Help("Whether missing folders above it are made too");
   return info;
 }
 // clang-format on
@@ -56,10 +56,10 @@ bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TCreateDirectoryAction::Class() {
   static const TClass& info = Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction")
       .StoredAs("tcreatedirectoryaction")
-      .Title("Create Directory", "Folder").HelpPage(552, "Plugins\\CreateDirectory.html")
+      .Title("Create Directory", "Folder mkdir").HelpPage(552, "Plugins\\CreateDirectory.html")
       .Summary("Makes a folder.")
       .Section("Create Directory")
-      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new directory to create.")
+      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new folder to create.")
       .Redeclare("Force").Caption("Force Directories").Help("Whether missing folders above it are made too");
   return info;
 }
@@ -113,14 +113,14 @@ bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")
-      .Title("Delete Directory", "Folder").HelpPage(553, "Plugins\\DeleteDirectory.html")
+      .Title("Delete Directory", "Folder rm remove rmdir").HelpPage(553, "Plugins\\DeleteDirectory.html")
       .StoredAs("tdeletedirectoryaction")
       .Summary("Deletes a folder.")
       .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes")
       .Published<&T::FailIfNoDirectory>("FailIfNoDirectory").Help("Whether a missing folder is a failure")
       .Redeclare("Force").Hidden()
       .Section("Delete Directory")
-      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the directory to delete")
+      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the folder to delete")
       .Published<&T::DeleteTree>("DeleteTree").Caption("Delete Tree")
           .Help("Whether all that lies in the folder goes with it; off: only an empty folder can be deleted")
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only directories")
@@ -128,7 +128,7 @@ const TClass& TDeleteDirectoryAction::Class() {
       .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden directories")
           .Help("Has no effect here: hidden files and folders are always deleted").NoEffect()
       .Published<&T::LogDeletedFiles>("LogDeletedFiles").Caption("Log Deleted Files")
-          .Help("Records the name of each file and subdirectory deleted");
+          .Help("Whether the log names each file and folder that is deleted");
   return info;
 }
 

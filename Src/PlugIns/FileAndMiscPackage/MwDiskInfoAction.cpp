@@ -56,7 +56,7 @@ const TClass& TDiskInfoAction::Class() {
       .Summary("Puts the free space of a disk into a variable.")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
-          .Help("A folder of the disk, such as /srv. C means the disk of the folder /")
+          .Help("A folder of the disk, such as /srv or %PROJECTDIR%. C means the disk of the folder /")
       .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable")
           .Help("A variable with a folder of the disk, such as /srv; needs drivefromvariable").Needs("drivefromvariable")
       .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable")

@@ -8,7 +8,7 @@ struct EFileAttributeException : EFailAction {
 };
 
 enum class TAttributeSetting { asNone, asSet, asClear };
-CORVANE_ENUM(TAttributeSetting, "asNone", "asSet", "asClear")
+CORVANE_ENUM(TAttributeSetting, "asNone: Don't touch", "asSet: Set attribute", "asClear: Clear attribute")
 
 // Makes the files of a specification or a file set read-only, or writable again. A file has no other attribute that can be changed: to ask
 // for one is worth a warning only.

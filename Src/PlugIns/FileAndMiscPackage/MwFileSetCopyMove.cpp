@@ -205,16 +205,15 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
           .Help("Whether the folders below the set's base folder are made in the target too; off: all files go into one folder")
       .Published<&T::Move>("Move").Caption("Move Files").Help("Set this to Move files, otherwise a copy will be performed")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Caption("Fail if file not found")
-          .Help("The action will fail if any of the files in the FileSet are not found when performing the copy or move")
+          .Help("The action will fail if any of the files in the file set are not found when performing the copy or move")
       .Published<&T::RefreshBefore>("RefreshBefore").Caption("Refresh before copy/move")
-          .Help("If this option is set the FileSet will be refreshed before this action runs.  This means it will be recreated by using "
+          .Help("If this option is set the file set will be refreshed before this action runs.  This means it will be recreated by using "
                 "the patterns/filters from the FileSet Define action.")
       .Published<&T::OverwriteMode>("OverwriteMode").Caption("Overwrite mode")
-          .Help("When the target has the file. owFail: a failure; owOverwrite: replaced; owReadOnly: replaced, read-only ones too; "
-                "owIgnore: left alone")
+          .Help("What happens when the target has the file")
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
           .Help("Whether the new files lose the read-only attribute")
-      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the FileSet to use");
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the file set to use");
   return info;
 }
 

@@ -8,7 +8,8 @@
 namespace Brantex {
 
 enum class TCopyOverwriteMode { owFail, owOverwrite, owReadOnly, owIgnore };
-CORVANE_ENUM(TCopyOverwriteMode, "owFail", "owOverwrite", "owReadOnly", "owIgnore")
+CORVANE_ENUM(TCopyOverwriteMode, "owFail: Fail if any destination files exist", "owOverwrite: Overwrite existing files",
+             "owReadOnly: Overwrite existing files, read-only ones too", "owIgnore: Skip existing files")
 
 // Copies or moves the files of a file set into one folder, with or without their folders below the set's base directory. What can't be read
 // is passed over, and the action fails in the end; any other failure ends it at once.

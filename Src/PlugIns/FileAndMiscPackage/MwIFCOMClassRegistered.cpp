@@ -39,9 +39,9 @@ const TClass& TMwIfCOMClassRegistered::Class() {
       .Summary("Runs its children when scripts can create an object, such as Scripting.FileSystemObject.")
       .Title("If COM Class Registered").HelpPage(5080, "Plugins\\IfCOMReg.html")
       .StoredAs("tmwifcomclassregistered")
-      .Published<&T::CLSID>("CLSID").Help("Its number in braces. Nothing is found by it here: use ProgID")
+      .Published<&T::CLSID>("CLSID").Help("Its number in braces. Nothing is found by it here: use progid")
       .Published<&T::ProgID>("ProgID").Help("The name with which scripts create the object")
-      .Published<&T::UseProgID>("UseProgID").Help("Whether ProgID counts; otherwise CLSID")
+      .Published<&T::UseProgID>("UseProgID").Help("Whether progid counts; otherwise CLSID")
       .Published<&T::Invert>("Invert").Help("Whether the children run when there is no such object")
       .Published<&T::FailIfNotRegistered>("FailIfNotRegistered").Help("Whether the action fails when the children would not run");
   return info;

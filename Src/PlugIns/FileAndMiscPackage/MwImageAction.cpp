@@ -58,12 +58,12 @@ void TImageFilesAction::TakeTarget(const std::string& target) {
 const TClass& TImageFilesAction::Class() {
   using T = TImageFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TImageFilesAction")
-      .Published<&T::InputImage>("InputImage").Help("Whether it takes one file or a file set")
+      .Published<&T::InputImage>("InputImage").Help("What it takes")
       .Published<&T::InputFilename>("InputFilename").Names<TFileName>()
           .Help("The image, without wildcards; for several there are file sets")
       .Published<&T::InputFileset>("InputFileset").Names<TFileSetName>().Help("The name of the file set")
       .Published<&T::OutputLocation>("OutputLocation")
-          .Help("EditInputImages changes the images themselves, ToNewDir writes into OutputDir, ToNewFilename writes OutputFilename")
+          .Help("Where the new images go")
       .Published<&T::OutputDir>("OutputDir").Names<TFolderName>().Help("The folder of the new images")
       .Published<&T::OutputFilename>("OutputFilename").Names<TFileName>().Help("The file of the new image")
       .Published<&T::OutputPreserveDirs>("OutputPreserveDirs").Help("Whether the new folder gets the same folders below it")
@@ -215,20 +215,20 @@ const TClass& TMwImagesAction::Class() {
       .Published<&T::OutputFormat>("OutputFormat").Help("The form of the new images")
       .Published<&T::ResizeImage>("ResizeImage").Help("Whether and how to resize")
       .Published<&T::ResizeWhen>("ResizeWhen")
-          .Help("For PixelResize: always, only when width or height is above the new size, or only when one is below it")
+          .Help("For PixelResize: which images. One is too big when its width or its height is above the new size")
       .Published<&T::ResizePixelWidth>("ResizePixelWidth").Help("The new width in pixels; -1: as the new height wants it")
       .Published<&T::ResizePixelHeight>("ResizePixelHeight")
-          .Help("The new height in pixels. With MaintainAspectRatio it only counts when ResizePixelWidth is -1")
+          .Help("The new height in pixels. With maintainaspectratio it only counts when resizepixelwidth is -1")
       .Published<&T::ResizePercent>("ResizePercent").Help("The new size in percent of the old one")
       .Published<&T::ResizeAlgorithm>("ResizeAlgorithm").Help("How pixels are computed")
       .Published<&T::MaintainAspectRatio>("MaintainAspectRatio").Help("Whether the height follows from the new width")
-      .Published<&T::RotateImage>("RotateImage").Help("How far to turn, clockwise; AutoRotate: as the camera has noted in the image")
+      .Published<&T::RotateImage>("RotateImage").Help("How far to turn")
       .Published<&T::CustomRotate>("CustomRotate").Help("For FreeRotate: the angle in degrees, clockwise")
       .Published<&T::MirrorImage>("MirrorImage").Help("Whether left becomes right")
       .Published<&T::FlipImage>("FlipImage").Help("Whether the top becomes the bottom")
       .Published<&T::DetailedOutput>("DetailedOutput").Help("Whether the log says more about each image")
       .Redeclare("FailIfFileExistsInDir")
-          .Help("Whether it fails when OutputDir has such a file already. ToNewFilename always replaces what is there");
+          .Help("Whether it fails when outputdir has such a file already. ToNewFilename always replaces what is there");
   return info;
 }
 

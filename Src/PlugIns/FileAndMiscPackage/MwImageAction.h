@@ -5,17 +5,23 @@
 namespace Brantex {
 
 enum TInputImage { SingleImage, UseFileSet };
-CORVANE_ENUM(TInputImage, "SingleImage", "UseFileSet")
+CORVANE_ENUM(TInputImage, "SingleImage: The image in inputfilename", "UseFileSet: The file set in inputfileset")
 enum TOutputLocation { EditInputImages, ToNewDir, ToNewFilename };
-CORVANE_ENUM(TOutputLocation, "EditInputImages", "ToNewDir", "ToNewFilename")
+CORVANE_ENUM(TOutputLocation, "EditInputImages: Edit input files", "ToNewDir: Into the folder in outputdir",
+             "ToNewFilename: Into the file in outputfilename")
 enum TOutputFormat { ofNoChange, ofGIF, ofJPG, ofBMP, ofPNG, ofPDF, ofTIF };
-CORVANE_ENUM(TOutputFormat, "ofNoChange", "ofGIF", "ofJPG", "ofBMP", "ofPNG", "ofPDF", "ofTIF")
+CORVANE_ENUM(TOutputFormat, "ofNoChange: Same as input image file", "ofGIF: Graphics Interchange Format (GIF)", "ofJPG: Jpeg (JPG)",
+             "ofBMP: Bitmap (BMP)", "ofPNG: Portable Network Graphics (PNG)", "ofPDF: Portable Document Format (PDF)",
+             "ofTIF: Tagged Image File Format (TIFF)")
 enum TImageResize { NoResize, PixelResize, PercentageResize };
-CORVANE_ENUM(TImageResize, "NoResize", "PixelResize", "PercentageResize")
+CORVANE_ENUM(TImageResize, "NoResize: No resize", "PixelResize: To resizepixelwidth and resizepixelheight",
+             "PercentageResize: To resizepercent")
 enum TResizeWhen { ResizeAlways, ResizeWhenTooBig, ResizeWhenTooSmall };
-CORVANE_ENUM(TResizeWhen, "ResizeAlways", "ResizeWhenTooBig", "ResizeWhenTooSmall")
+CORVANE_ENUM(TResizeWhen, "ResizeAlways: always", "ResizeWhenTooBig: image is too big", "ResizeWhenTooSmall: image is too small")
 enum TRotateType { NoRotate, Rotate90, Rotate180, Rotate270, FreeRotate, AutoRotate };
-CORVANE_ENUM(TRotateType, "NoRotate", "Rotate90", "Rotate180", "Rotate270", "FreeRotate", "AutoRotate")
+CORVANE_ENUM(TRotateType, "NoRotate: No rotation", "Rotate90: Rotate 90 deg clockwise", "Rotate180: Rotate 180 deg clockwise",
+             "Rotate270: Rotate 270 deg clockwise", "FreeRotate: By the angle in customrotate",
+             "AutoRotate: Auto rotate JPG based on EXIF orientation")
 
 // Base of what makes new pictures of one file or of each file of a file set, in their places or elsewhere. The first that fails ends the
 // action.

@@ -129,7 +129,7 @@ const TClass& TReadIniFileAction::Class() {
       .Section("Ini File")
       .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to read")
       .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type")
-          .Help("vtBool reads 1, true, yes, on and their opposites, vtInteger only whole numbers; for all else the variable gets DefaultValue")
+          .Help("vtBool reads 1, true, yes, on and their opposites, vtInteger only whole numbers; for all else the variable gets defaultvalue")
       .Published<&T::VariableName>("VariableName").Caption("Variable Name")
           .Help("Name of the Variable which will store the ini file value")
       .Published<&T::DefaultValue>("DefaultValue").Caption("Default Value")

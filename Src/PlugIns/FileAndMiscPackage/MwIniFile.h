@@ -6,7 +6,7 @@ namespace Brantex {
 class TBrantexIniFile;
 
 enum class TIniValueType { vtString, vtBool, vtInteger };
-CORVANE_ENUM(TIniValueType, "vtString", "vtBool", "vtInteger")
+CORVANE_ENUM(TIniValueType, "vtString: Text", "vtBool: True or false", "vtInteger: Whole number")
 
 // Base of the actions on one section of an ini file.
 class TCustomIniFileAction : public TMwAction {

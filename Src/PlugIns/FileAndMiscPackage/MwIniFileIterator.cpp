@@ -77,7 +77,7 @@ const TClass& TIniFileIterator::Class() {
       .StoredAs("tinifileiterator")
       .Summary("Runs its children once for each section of an ini file, or for each entry of one section.")
       .Published<&T::IniFilename>("IniFilename").Names<TFileName>().Help("The ini file")
-      .Published<&T::IteratorMode>("IteratorMode").Help("Whether it goes through the sections or through the entries of one")
+      .Published<&T::IteratorMode>("IteratorMode").Help("What it goes through")
       .Published<&T::SectionsVar>("SectionsVar").Help("Gets the name of the section, with iiSections")
       .Published<&T::SectionName>("SectionName").Help("The section whose entries to go through, with iiValues")
       .Published<&T::NameVariable>("NameVariable").Help("Gets the name of the entry")

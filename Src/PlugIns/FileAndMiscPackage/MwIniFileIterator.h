@@ -5,7 +5,7 @@
 namespace Brantex {
 
 enum class TIniIteratorMode { iiSections, iiValues };
-CORVANE_ENUM(TIniIteratorMode, "iiSections", "iiValues")
+CORVANE_ENUM(TIniIteratorMode, "iiSections: Iterate sections", "iiValues: Iterate section values")
 
 // Runs its child actions once for each section of an ini file, or for each entry of one section.
 class TIniFileIterator : public TMwBaseIterator {

@@ -78,10 +78,9 @@ const TClass& TMwJPEGLosslessTransformAction::Class() {
       .Title("JPEG Lossless Transform", "JPG Rotate EXIF").HelpPage(6760, "Plugins\\JPEGLosslessTransform.html")
       .Summary("Turns or mirrors JPEG images without any loss.")
       .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform")
-          .Help("jptExifAuto turns as the camera has noted, jptHorizFlip swaps left and right, jptVertFlip top and bottom; angles are "
-                "clockwise")
+          .Help("How the image is turned or mirrored")
       .Redeclare("OutputPreserveDirs")
-          .Help("With a file set: whether OutputDir gets the same folders below it; without them two images of one name are a failure");
+          .Help("With a file set: whether outputdir gets the same folders below it; without them two images of one name are a failure");
   return info;
 }
 

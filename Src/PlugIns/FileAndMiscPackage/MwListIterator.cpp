@@ -50,11 +50,11 @@ const TClass& TMwListIterator::Class() {
       .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
       .Published<&T::ListOfItems>("ListOfItems").Caption("Item List")
-          .Help("The items, one in each line, or a variable such as %LIST%. Items within a line need ListSeparator")
+          .Help("The items, one in each line, or a variable such as %LIST%. Items within a line need listseparator")
       .Published<&T::SkipBlankLines>("SkipBlankLines").Caption("Skip blank lines")
           .Help("Blank items will be skipped if this option is checked")
       .Published<&T::ListSeparator>("ListSeparator").Caption("Separator")
-          .Help("What parts the items: line breaks, tabs or the text in SeparatorChar")
+          .Help("What parts the items")
       .Published<&T::SeparatorChar>("SeparatorChar").Caption("Custom separator")
           .Help("What parts the items with lsCharacter, for example ;")
       .Method<&T::Reset>("Reset");

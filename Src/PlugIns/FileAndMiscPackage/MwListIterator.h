@@ -5,7 +5,7 @@
 namespace Brantex {
 
 enum class TMwListSeparator { lsCRLF, lsTab, lsCharacter };
-CORVANE_ENUM(TMwListSeparator, "lsCRLF", "lsTab", "lsCharacter")
+CORVANE_ENUM(TMwListSeparator, "lsCRLF: Line breaks", "lsTab: Tabs", "lsCharacter: The text in separatorchar")
 
 // Runs its child actions once for each item of a text list.
 class TMwListIterator : public TMwBaseIterator {

@@ -149,7 +149,7 @@ const TClass& TMwMutexAction::Class() {
       .StoredAs("tmwmutexaction")
       .Summary("Runs its children while nobody else has the same lock, neither another run nor another branch of this one. Persistent variables "
                "that this run hasn't changed get the values that others have given them meanwhile.")
-      .Published<&T::Mode>("Mode").Help("mmFileLock locks the file FileName, mmGlobalMutex the name in MutexName")
+      .Published<&T::Mode>("Mode").Help("What is locked")
       .Published<&T::FileName>("FileName").Names<TFileName>().Help("For mmFileLock: the file to lock")
       .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects of this machine that share the lock. Containers and several machines need "
                                      "mmFileLock and a folder that they share")
@@ -157,7 +157,7 @@ const TClass& TMwMutexAction::Class() {
       .Published<&T::DeleteOnUnlock>("DeleteOnUnlock").Help("Whether the file goes when the lock does")
       .Published<&T::CreateNewMutex>("CreateNewMutex").Help("Whether a name that nobody uses yet is made")
       .Published<&T::TimeoutLength>("TimeoutLength")
-          .Help("With EnableTimeout: how many minutes to wait for the lock; 0 fails at once when somebody has it")
+          .Help("With enabletimeout: how many minutes to wait for the lock; 0 fails at once when somebody has it")
       .Published<&T::EnableTimeout>("EnableTimeout").Help("Whether the waiting has a limit; otherwise it lasts until the lock is free");
   return info;
 }

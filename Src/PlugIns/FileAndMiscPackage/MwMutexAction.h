@@ -6,7 +6,7 @@ namespace Brantex {
 class TMutexNotifier;
 
 enum TMwMutexMode { mmFileLock, mmGlobalMutex };
-CORVANE_ENUM(TMwMutexMode, "mmFileLock", "mmGlobalMutex")
+CORVANE_ENUM(TMwMutexMode, "mmFileLock: The file in filename", "mmGlobalMutex: The name in mutexname")
 
 // Runs its children while nobody else runs those of a container with the same lock: a file or a name, in any process of the machine. The
 // lock goes back when the run leaves the container or ends.

@@ -123,7 +123,7 @@ const TClass& TSetRegValueAction::Class() {
           .Help("Whether a missing key is made; otherwise it is a failure")
       .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value")
       .Redeclare("RegValType")
-          .Help("rtString and rtExpandString for texts, rtInteger and rtDWord for whole numbers, rtBoolean for true or false");
+          .Help("What kind of value it is");
   return info;
 }
 // clang-format on
@@ -173,7 +173,7 @@ const TClass& TDeleteRegValueAction::Class() {
       .Summary("Deletes a value or a key of Corvane's own registry.")
       .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key is deleted and not only the value")
       .Published<&TDeleteRegValueAction::Recursive>("Recursive")
-          .Help("With DeleteKey: whether keys below it are deleted, too; otherwise they are a failure")
+          .Help("With deletekey: whether keys below it are deleted, too; otherwise they are a failure")
       .Redeclare("RegValType").Help("It doesn't count here")
       .Redeclare("RegValueName").Help("The name of the value to delete");
   return info;

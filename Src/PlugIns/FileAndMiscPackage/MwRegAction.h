@@ -5,7 +5,8 @@
 namespace Brantex {
 
 enum TRegValueType { rtInteger, rtString, rtDWord, rtBoolean, rtExpandString };
-CORVANE_ENUM(TRegValueType, "rtInteger", "rtString", "rtDWord", "rtBoolean", "rtExpandString")
+CORVANE_ENUM(TRegValueType, "rtInteger: Whole number", "rtString: Text", "rtDWord: Whole number", "rtBoolean: True or false",
+             "rtExpandString: Text")
 
 // Does one thing with a key of the registry or a value in it.
 class TCustomRegAction : public TMwAction {

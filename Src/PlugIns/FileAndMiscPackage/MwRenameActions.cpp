@@ -96,7 +96,7 @@ const TClass& TMwMoveDirectoryAction::Class() {
       .StoredAs("tmwmovedirectoryaction")
       .Summary("Moves a folder.")
       .Section("Move Directory")
-      .Published<&T::Directory>("Directory").Names<TFolderName>().Caption("Source Directory").Help("Source directory to move")
+      .Published<&T::Directory>("Directory").Names<TFolderName>().Caption("Source Directory").Help("Source folder to move")
       .Published<&T::DestinationDirectory>("DestinationDirectory").Names<TFolderName>().Caption("Destination Directory")
           .Help("The folder's new path with its new name, such as /srv/old/2026: it must not exist yet, the folder above it must");
   return info;
@@ -147,10 +147,10 @@ const TClass& TRenameDirAction::Class() {
       .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced; a folder never is")
       .Section("Rename File or Directory")
       .Published<&T::SourceDirectory>("SourceDirectory").Names<TFolderName>().Caption("Source Directory")
-          .Help("The name of the source directory if renaming a directory")
+          .Help("The folder to rename; needs renamedir")
       .Published<&T::NewDirName>("NewDirName").Caption("New Name")
           .Help("The new name. For a file also a whole path, such as /srv/old/a.txt, which moves it there")
-      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source File").Help("The name of the file if renaming a file")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source File").Help("The file to rename, with renamedir = false")
       .Published<&T::RenameDir>("RenameDir").Caption("Rename Directory")
           .Help("Whether it is the folder in sourcedirectory; off: the file in sourcefile");
   return info;

@@ -137,7 +137,7 @@ const TClass& TMwReplaceVariablesAction::Class() {
       .Published<&T::DestFile>("DestFile").Names<TFileName>().Help("The file that gets the result")
       .Published<&T::DestVariable>("DestVariable").Help("The variable that gets the result")
       .Published<&T::FailOnVariableErrors>("FailOnVariableErrors")
-          .Help("Whether an unknown name or a lone % is a failure; otherwise it stays as it is written, and the log warns")
+          .Help("Whether an unknown name or a lone % is a failure; otherwise it stays as it is written, and the log names unknown ones")
       .Published<&T::WriteToLog>("WriteToLog").Help("Whether the log shows the result")
       .Published<&T::IgnoreDollarExpressions>("IgnoreDollarExpressions").Help("Whether $(...) stays as it is")
       .Published<&T::IgnorePercentExpressions>("IgnorePercentExpressions").Help("Whether %...% stays as it is");

@@ -5,11 +5,12 @@
 namespace Brantex {
 
 enum TRobocopyAttribs { aReadOnly, aSystem, aNotContentIndexed, aArchive, aHidden, aTemporary, aCompressed, aOffline, aEncrypted };
-CORVANE_ENUM(TRobocopyAttribs, "aReadOnly", "aSystem", "aNotContentIndexed", "aArchive", "aHidden", "aTemporary", "aCompressed", "aOffline",
-             "aEncrypted")
+CORVANE_ENUM(TRobocopyAttribs, "aReadOnly: Nobody may write to it", "aSystem", "aNotContentIndexed", "aArchive",
+             "aHidden: Its name begins with a dot", "aTemporary", "aCompressed", "aOffline", "aEncrypted")
 using TRobocopyAttribSet = TSet<TRobocopyAttribs>;
 enum TRobocopyCopyFlags { cfData, cfAttrib, cfTimestamps, cfSecurity, cfOwnership, cfAuditing };
-CORVANE_ENUM(TRobocopyCopyFlags, "cfData", "cfAttrib", "cfTimestamps", "cfSecurity", "cfOwnership", "cfAuditing")
+CORVANE_ENUM(TRobocopyCopyFlags, "cfData: Data", "cfAttrib: Attributes", "cfTimestamps: Dates", "cfSecurity: Rights", "cfOwnership: Owner",
+             "cfAuditing")
 using TRobocopyCFSet = TSet<TRobocopyCopyFlags>;
 
 // Base of the actions that make a command line for robocopy of their settings.

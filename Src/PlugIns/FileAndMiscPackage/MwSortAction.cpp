@@ -87,12 +87,12 @@ const TClass& TMwSortAction::Class() {
       .StoredAs("tmwsortaction")
       .Summary("Sorts the lines of a text or of a text file into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("The text file to sort, with UseFile")
-      .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the lines stand in a file; otherwise in SourceText")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("The text file to sort, with usefile")
+      .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the lines stand in a file; otherwise in sourcetext")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The lines to sort")
-      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Whether variables in SourceText are replaced")
+      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Whether variables in sourcetext are replaced")
       .Published<&T::SortType>("SortType").Caption("Sort Method")
-          .Help("stNatural puts 2 before 10, stASCII 10 before 2, stASCIICaseSensitive also B before a; stRandom mixes the lines")
+          .Help("The order of the lines")
       .Published<&T::Ascending>("Ascending").Caption("Ascending Order").Help("Whether the smallest comes first")
       .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the sorted lines");
   return info;

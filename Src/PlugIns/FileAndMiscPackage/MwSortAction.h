@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum class TMwSortType { stNatural, stASCII, stASCIICaseSensitive, stRandom };
-CORVANE_ENUM(TMwSortType, "stNatural", "stASCII", "stASCIICaseSensitive", "stRandom")
+CORVANE_ENUM(TMwSortType, "stNatural: Natural sort: 2 comes before 10", "stASCII: ASCII sort: 10 comes before 2",
+             "stASCIICaseSensitive: ASCII case sensitive sort: B comes before a", "stRandom: Random")
 
 // Sorts the lines of a text, from a file or the action itself, into a variable.
 class TMwSortAction : public TMwAction {

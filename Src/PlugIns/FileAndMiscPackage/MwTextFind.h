@@ -6,11 +6,14 @@
 namespace Brantex {
 
 enum class TTextFindBehaviour { tfDontFail, tfFailOnLess, tfFailOnMore, tfPutIntoVar };
-CORVANE_ENUM(TTextFindBehaviour, "tfDontFail", "tfFailOnLess", "tfFailOnMore", "tfPutIntoVar")
+CORVANE_ENUM(TTextFindBehaviour, "tfDontFail: Don't fail based on number of matches",
+             "tfFailOnLess: Fail if there are fewer than failmatchcount", "tfFailOnMore: Fail if there are more than failonmorematchcount",
+             "tfPutIntoVar: Put match count into the variable putcountintovar")
 enum class TMwReplaceMode { trNone, trOriginalFile, trDestinationFile, trDestinationVariable };
-CORVANE_ENUM(TMwReplaceMode, "trNone", "trOriginalFile", "trDestinationFile", "trDestinationVariable")
+CORVANE_ENUM(TMwReplaceMode, "trNone: Do not replace text", "trOriginalFile: Replace it in the file or variable itself",
+             "trDestinationFile: Write the new text to destinationfile", "trDestinationVariable: Write the new text to destinationvariable")
 enum class TMatchType { mtAll, mtFirstOnly, mtLastOnly };
-CORVANE_ENUM(TMatchType, "mtAll", "mtFirstOnly", "mtLastOnly")
+CORVANE_ENUM(TMatchType, "mtAll: All", "mtFirstOnly: First Only", "mtLastOnly: Last Only")
 
 // Fails a search with this message alone.
 struct EFindReplaceException : Exception {

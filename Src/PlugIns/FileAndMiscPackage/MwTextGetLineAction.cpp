@@ -78,18 +78,18 @@ const TClass& TMwTextGetLineAction::Class() {
       .StoredAs("tmwtextgetlineaction")
       .Summary("Puts one line of a text, or one item between separators, into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The text file, with UseFile")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The text file, with usefile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
       .Published<&T::GetExpandVars, &T::SetExpandVars>("ExpandVars").Caption("Expand Variables")
           .Help("Whether variables in the text are replaced. A file's text is only expanded where this is switched on: not for files that others write")
       .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the line")
-      .Published<&T::LineToGet>("LineToGet").Caption("Line To Get").Help("The first item, the last one, or the one that LineIndex says")
+      .Published<&T::LineToGet>("LineToGet").Caption("Line To Get").Help("Which item")
       .Published<&T::LineIndex>("LineIndex").Caption("Line Index")
           .Help("For tlIndex: which item, 0 is the first. An empty or missing one is a failure")
-      .Published<&T::LineSepType>("LineSepType").Caption("Seperator Type")
-          .Help("What parts the items: line breaks, tabs or the character in CustomLineSepChar. tlsCRLF means every kind of line break")
-      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Seperator Char")
+      .Published<&T::LineSepType>("LineSepType").Caption("Separator Type")
+          .Help("What parts the items")
+      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Separator Char")
           .Help("What parts the items with tlsCustom");
   return info;
 }

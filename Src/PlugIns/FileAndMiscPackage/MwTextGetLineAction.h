@@ -4,9 +4,10 @@
 namespace Brantex {
 
 enum class TMwLine { tlFirst, tlIndex, tlLast };
-CORVANE_ENUM(TMwLine, "tlFirst", "tlIndex", "tlLast")
+CORVANE_ENUM(TMwLine, "tlFirst: First", "tlIndex: The one that lineindex says", "tlLast: Last")
 enum class TMwLineSep { tlsCRLF, tlsCR, tlsLF, tlsTab, tlsCustom };
-CORVANE_ENUM(TMwLineSep, "tlsCRLF", "tlsCR", "tlsLF", "tlsTab", "tlsCustom")
+CORVANE_ENUM(TMwLineSep, "tlsCRLF: Every kind of line break", "tlsCR: Line breaks, as old Macs had them", "tlsLF: Line breaks",
+             "tlsTab: Tab", "tlsCustom: The text in customlinesepchar")
 
 // Puts one item of a text list, from a file or the action itself, into a variable.
 class TMwTextGetLineAction : public TMwAction {

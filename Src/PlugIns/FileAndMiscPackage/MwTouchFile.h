@@ -5,7 +5,7 @@
 namespace Brantex {
 
 enum class TTouchOperation { toFiles, toDirs, toFilesDirs };
-CORVANE_ENUM(TTouchOperation, "toFiles", "toDirs", "toFilesDirs")
+CORVANE_ENUM(TTouchOperation, "toFiles: Files only", "toDirs: Directories only", "toFilesDirs: Files and directories")
 
 // Sets the date, the time or both of the last write of files and folders, in steps of two seconds.
 class TTouchFilesAction : public TMwAction {

@@ -206,7 +206,7 @@ const TClass& TMwVariablesSaveAction::Class() {
                 "encrypted")
       .Redeclare("INIFile").Help("The ini file; it is made when it is missing")
       .Redeclare("Variables").Help("The variables to write, one name in each line, without %")
-      .Redeclare("SectionName").Help("The section. With EraseSection all else in it is deleted");
+      .Redeclare("SectionName").Help("The section. With erasesection all else in it is deleted");
   return info;
 }
 // clang-format on
@@ -339,9 +339,9 @@ const TClass& TMwVariablesLoadAction::Class() {
       .Published<&T::VariableTypes>("VariableTypes").Caption("Variable Types")
           .Help("string, integer or boolean for each variable, one in each line, in the same order")
       .Published<&T::CreateVarInINIifNotExists>("CreateVarInINIifNotExists").Caption("Create Var in INI if not exists")
-          .Help("Whether a variable that the file lacks is written there; FailIfVariableNotInIniFile must be off")
+          .Help("Whether a variable that the file lacks is written there; failifvariablenotininifile must be off")
       .Published<&T::IgnoreFileNotFound>("IgnoreFileNotFound").Caption("Ignore INI file missing")
-          .Help("Whether a missing file is no failure; FailIfVariableNotInIniFile must be off, too")
+          .Help("Whether a missing file is no failure; failifvariablenotininifile must be off, too")
       .Redeclare("EncryptionKey")
           .Help("The password with which the file was written, used letter by letter: variables in it aren't replaced")
       .Redeclare("INIFile").Help("The ini file")

@@ -85,12 +85,12 @@ const TClass& TMwWriteToTextFileAction::Class() {
       .Published<&T::GetWriteBOM, &T::SetWriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark")
       .Section("Write to Text File")
       .Published<&T::NewContent>("NewContent").Caption("New content")
-          .Help("This text will be written to the file.  Any variables used will be expanded. It gets the line breaks that the file has; a new file gets those of the project's own file, and LF when it begins with #!")
+          .Help("This text will be written to the file.  Variables in it are replaced. It gets the line breaks that the file has; a new file gets those of the project's own file, and LF when it begins with #!")
       .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing")
           .Help("Whether a missing file is made; its folder must be there")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
-          .Help("toStart or toEnd adds the text, toOverwrite puts it in the place of all that the file holds");
+          .Help("Where the text goes");
   return info;
 }
 

@@ -5,7 +5,7 @@
 namespace Brantex {
 
 enum class TMwWriteToPos { toStart, toEnd, toOverwrite };
-CORVANE_ENUM(TMwWriteToPos, "toStart", "toEnd", "toOverwrite")
+CORVANE_ENUM(TMwWriteToPos, "toStart: Insert at start of file", "toEnd: Append to end of file", "toOverwrite: Overwrite File")
 
 // Puts a text before or behind what a text file holds, or in its place.
 class TMwWriteToTextFileAction : public TMwAction {

@@ -123,10 +123,9 @@ const TClass& TMwXCopyAction::Class() {
       .Published<&T::ExcludeFiles>("ExcludeFiles")
           .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also name a file with such texts")
       .Published<&T::XCopyMode>("XCopyMode")
-          .Help("mdNormal: the files of the folder; mdRecursive: those below too; mdTest: only lists them; mdDirStructure: makes only "
-                "the folders")
+          .Help("What it does")
       .Published<&T::XCopyLogMode>("XCopyLogMode")
-          .Help("What the log shows. logNormal: each file; logQuiet: their number; logVerbose: also where each one goes")
+          .Help("What the log shows")
       .Published<&T::OnlyArchiveFiles>("OnlyArchiveFiles").Help("Has no effect here: every file has the archive attribute").NoEffect()
       .Published<&T::TurnOffArchiveBit>("TurnOffArchiveBit")
           .Help("Has no effect here: the files keep it, and each run copies all of them again").NoEffect()

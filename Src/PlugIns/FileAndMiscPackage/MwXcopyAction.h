@@ -5,9 +5,10 @@
 namespace Brantex {
 
 enum TMwXCopyMode { mdNormal, mdRecursive, mdTest, mdDirStructure };
-CORVANE_ENUM(TMwXCopyMode, "mdNormal", "mdRecursive", "mdTest", "mdDirStructure")
+CORVANE_ENUM(TMwXCopyMode, "mdNormal: Normal file/directory copy mode", "mdRecursive: Recursive file/directory copy mode",
+             "mdTest: Test mode (displays files that would be copied)", "mdDirStructure: Create directory structure (does not copy files)")
 enum TMwXCopyLogMode { logNormal, logQuiet, logVerbose };
-CORVANE_ENUM(TMwXCopyLogMode, "logNormal", "logQuiet", "logVerbose")
+CORVANE_ENUM(TMwXCopyLogMode, "logNormal: Each file", "logQuiet: Only their number", "logVerbose: Each file and where it goes")
 
 // Makes a command line for xcopy of its settings.
 class TMwXCopyAction : public TMwExecuteAbstractAction {

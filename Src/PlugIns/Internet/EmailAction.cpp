@@ -506,7 +506,8 @@ const TClass& TEmailAction::Class() {
       .Published<&T::ReplyTo>("ReplyTo").NotStored()
       .Published<&T::ReceiptRecipient>("ReceiptRecipient").NotStored().Help("Who is told that the mail was read")
       .Published<&T::RecipientsSource>("RecipientsSource")
-          .Help("asSpecify: the email.list with listtype = recipients; asFromFile: pathofrecipientfile; asFromVariable: recipientvariable")
+          .Help("Where the addresses stand: in the email.list with listtype = recipients, in pathofrecipientfile or in "
+                "recipientvariable")
       .Published<&T::PathOfRecipientFile>("PathOfRecipientFile").Help("One recipient a line: an address, or an address, a comma and a name")
       .Published<&T::RecipientVariable>("RecipientVariable")
           .Help("Holds addresses with commas between them; counts only with recipientssource = asFromVariable")
@@ -538,7 +539,7 @@ const TClass& TEmailAction::Class() {
       .Published<&T::GetUseEhlo, &T::SetUseEhlo>("UseEhlo").Help("The server is always greeted with EHLO, whatever this says")
       .Published<&T::GetUseSSL, &T::SetUseSSL>("UseSSL").Help("Encrypt the connection when the server can")
       .Published<&T::GetUseTLS, &T::SetUseTLS>("UseTLS").Default(utNoTLSSupport)
-          .Help("Encrypt the connection from the start (Implicit), never go on without it (Require), or do when the server can (Explicit)")
+          .Help("Whether the connection is encrypted")
       .Published<&T::PopBeforeSMTP>("PopBeforeSMTP").Default(false)
           .Help("Log in at the POP server first, for mail servers that ask for that")
       .Published<&T::POPHost>("POPHost").Help("The POP server; empty: the mail server")

@@ -12,7 +12,7 @@
 namespace Brantex {
 
 enum TEmailAddressSource { asSpecify, asFromFile, asFromVariable };
-CORVANE_ENUM(TEmailAddressSource, "asSpecify", "asFromFile", "asFromVariable")
+CORVANE_ENUM(TEmailAddressSource, "asSpecify: As written here", "asFromFile: A file", "asFromVariable: A variable")
 
 // Sends one mail to all recipients, or one to each of them.
 class TEmailAction : public TServerAction,

@@ -89,10 +89,10 @@ const TClass& TMwEmailAddress::Class() {
   static const TClass& info = Describe<T, TSerializableObject>("TMwEmailAddress")
       .StoredAs("email.address")
       .Summary("Somebody who sends or gets a mail.")
-      .Published<&T::Name>("Name")
-      .Published<&T::Address>("Address")
-      .Published<&T::AddressType>("AddressType").Hidden()
-      .Published<&T::Enabled>("Enabled").Default(true)
+      .Published<&T::Name>("Name").Help("Of a person, such as Ann Other")
+      .Published<&T::Address>("Address").Help("Such as ann@example.com")
+      .Published<&T::AddressType>("AddressType").Hidden().Help("from, sender or receiptrecipient; none in a list")
+      .Published<&T::Enabled>("Enabled").Default(true).Help("Whether it counts")
       .Redeclare("ID").Hidden();
   return info;
 }
@@ -102,7 +102,7 @@ const TClass& TMwAddressList::Class() {
   static const TClass& info = Describe<T, TSerializableObject>("TMwAddressList")
       .StoredAs("email.list")
       .Summary("The addresses of a mail that have one part in it.")
-      .Published<&T::ListType>("ListType").Hidden()
+      .Published<&T::ListType>("ListType").Hidden().Help("recipients, copyto, blindcopyto or replyto")
       .Published<&T::GetCount>("Count").NotStored().Hidden()
       .ScriptMethod<&T::AddFromScript>("Add")
       .Method<&T::Item>("Item", {"index"})

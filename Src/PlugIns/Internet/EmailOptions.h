@@ -5,7 +5,8 @@ namespace Brantex {
 
 // How a mail server is spoken to. The names are those of scripts and of the options file.
 enum TIdUseTLS { utNoTLSSupport, utUseImplicitTLS, utUseRequireTLS, utUseExplicitTLS };
-CORVANE_ENUM(TIdUseTLS, "utNoTLSSupport", "utUseImplicitTLS", "utUseRequireTLS", "utUseExplicitTLS")
+CORVANE_ENUM(TIdUseTLS, "utNoTLSSupport: No TLS Support", "utUseImplicitTLS: Encrypted from the start",
+             "utUseRequireTLS: Never go on without", "utUseExplicitTLS: Encrypted when the server can")
 
 // The mail server of this machine, for the actions that don't name one of their own.
 class TMwEmailOptions : public TMwOptionsObject {

@@ -285,7 +285,7 @@ bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwInetHTTPGetAction::Class() {
   using T = TMwInetHTTPGetAction;
   static const TClass& info = Describe<T, TServerAction>("TMwInetHTTPGetAction")
-      .Title("HTTP Get File").HelpPage(2320, "Plugins\\HTTPGet.html")
+      .Title("HTTP Get File", "curl wget download").HelpPage(2320, "Plugins\\HTTPGet.html")
       .StoredAs("action.inet.http.get")
       .Summary("Fetches what stands at a web address: into a file, into a variable, or only to see whether it is there.")
       .Section("Location")
@@ -300,7 +300,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Published<&T::UserAgent>("UserAgent").Help("The program that the server is told of")
       .Section("Download to")
       .Published<&T::GetDownloadTo, &T::SetDownloadTo>("DownloadTo").StoredIf<&T::NamesDownloadTo>().Default(dCheckExists)
-          .Help("dCheckExists saves nothing; dSaveToFile needs downloadtofile, dSaveToMwVariable needs downloadtovar")
+          .Help("What becomes of it")
           
       .Published<&T::DownloadToFile>("DownloadToFile").Caption("Save to file")
           .Help("The file, with dSaveToFile. Its folder must be there; with useserverfilename only that folder is named")

@@ -5,7 +5,8 @@
 namespace Brantex {
 
 enum TDownloadTo { dCheckExists, dSaveToFile, dSaveToMwVariable };
-CORVANE_ENUM(TDownloadTo, "dCheckExists", "dSaveToFile", "dSaveToMwVariable")
+CORVANE_ENUM(TDownloadTo, "dCheckExists: Just check that file exists", "dSaveToFile: Save to the file in downloadtofile",
+             "dSaveToMwVariable: Save to the variable in downloadtovar")
 
 enum TAllowedTlsVersion { tlsV1, tlsV1_1, tlsV1_2 };
 CORVANE_ENUM(TAllowedTlsVersion, "tlsV1", "tlsV1_1", "tlsV1_2")

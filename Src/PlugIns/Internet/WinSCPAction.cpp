@@ -147,7 +147,7 @@ const TClass& TWinSCPAction::Class() {
       .Published<&T::EncryptedPassPhrase>("EncryptedPassPhrase").Encrypted().Caption("Pass phrase")
           .Help("Of the key or the certificate: $WINSCP_PASSPHRASE$ in the script")
       .Section("Script")
-      .Published<&T::Source>("Source").Help("ssScript: the script is in script; ssFile: it is in scriptfile")
+      .Published<&T::Source>("Source").Help("Where the script stands")
       .Published<&T::Script>("Script").Help("The client's commands, one a line; $WINSCP_HOST$ and its kin stand for the settings above")
       .Published<&T::ScriptFile>("ScriptFile")
       .Published<&T::Arguments>("Arguments").Help("One a line: $1$, $2$ and so on in the script")

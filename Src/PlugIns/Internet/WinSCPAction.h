@@ -15,7 +15,7 @@ class TWinSCPOptions : public TMwOptionsObject {
 };
 
 enum class TWinSCPScriptSource { ssScript, ssFile };
-CORVANE_ENUM(TWinSCPScriptSource, "ssScript", "ssFile")
+CORVANE_ENUM(TWinSCPScriptSource, "ssScript: The script in script", "ssFile: The script in scriptfile")
 
 enum class TWinSCPProtocol { FTP, FTPS, FTPES, SCP, SFTP, S3, HTTP, HTTPS, WEBDAV, WEBDAVS };
 CORVANE_ENUM(TWinSCPProtocol, "FTP", "FTPS", "FTPES", "SCP", "SFTP", "S3", "HTTP", "HTTPS", "WEBDAV", "WEBDAVS")

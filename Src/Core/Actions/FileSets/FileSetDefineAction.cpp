@@ -1,5 +1,7 @@
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 
+#include "Core/Actions/ActionLog.h"
+
 namespace Brantex {
 
 bool TMwFileSetDefineAction::Execute() {
@@ -23,6 +25,7 @@ bool TMwFileSetDefineAction::Execute() {
     LogError(e.Message());
     return false;
   }
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("patterns", doubt);
   if (!IsEnding()) LogFiles(*files);
   if (IsEnding()) {
     LogError("Stop Requested");
@@ -65,7 +68,21 @@ void TMwFileSetDefineAction::Terminate() {
 }
 
 void TMwFileSetDefineAction::SetBaseDirectory(const std::string& value) {
+  if (!GetFileSet() && GetObjectStates().Has(TObjectState::osReading))
+    AddChildObject(New<TMwFileSetObject>());  // of a file written by hand
   if (auto files = GetFileSet()) files->SetBaseDirectory(value);
+}
+
+void TMwFileSetDefineAction::AddChildObject(const TSerializable& child) {
+  const std::string folder = GetBaseDirectory();  // somebody wrote it above the set and not in it
+  TObjectDefineAction::AddChildObject(child);
+  if (auto files = GetFileSet(); files && files->GetBaseDirectory().empty() && !folder.empty()) files->SetBaseDirectory(folder);
+}
+
+std::vector<std::string> TMwFileSetDefineAction::GetDoubts() const {
+  const auto files = GetFileSet();
+  if (!files || files->GetPatternList()->GetCount() > 0) return {};
+  return {"A file set without patterns is empty: a fileset.pattern with item = * takes the files of its folder"};
 }
 
 // ---- What editors and files see of it --------------------------------------------------------------------------------------------------
@@ -85,7 +102,7 @@ const TClass& TMwFileSetDefineAction::Class() {
       .Published<&T::IncludeDateSizeInLog>("IncludeDateSizeInLog").Help("Whether the log shows the date and size of each file")
       .Published<&T::GetFileSet>("FileSet").Hidden()
       .Published<&T::GetObjectName, &T::SetObjectName>("FileSetName").Caption("FileSet Name")
-          .Help("The name of the FileSet.  Use this name in other actions that refer to the FileSet")
+          .Help("The name of the file set.  Use this name in other actions that refer to the file set")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Caption("Fail if no files found")
           .Help("Fail the action if no files found that match the patterns and filters when the action runs")
       .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored().Caption("Base Directory")

@@ -1,11 +1,12 @@
 #pragma once
 #include "Core/Actions/ObjectDefineAction.h"
+#include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
 namespace Brantex {
 
 // Brings a file set into the project and finds its files.
-class TMwFileSetDefineAction : public TObjectDefineAction {
+class TMwFileSetDefineAction : public TObjectDefineAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TMwFileSetDefineAction)
   TMwFileSetDefineAction() : TObjectDefineAction(TMwFileSetObject::kCategory) { SetCanTerminate(true); }
@@ -17,6 +18,8 @@ class TMwFileSetDefineAction : public TObjectDefineAction {
   std::shared_ptr<TMwFileSetObject> GetFileSet() const { return std::dynamic_pointer_cast<TMwFileSetObject>(GetObject()); }
   std::string GetBaseDirectory() const { return GetFileSet() ? GetFileSet()->GetBaseDirectory() : std::string(); }
   void SetBaseDirectory(const std::string& value);
+  void AddChildObject(const TSerializable& child) override;
+  std::vector<std::string> GetDoubts() const override;
 
   bool FailIfNoFiles = false;
   bool IncludeDateSizeInLog = true;

@@ -153,7 +153,7 @@ action.else
               HasSubstr("! Error : Could not evaluate expression \"(\" : "));
   EXPECT_EQ(
       Run("action.group description=a\naction.else\n"),
-      "> a\n> Else\n! Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!\nfailed");
+      "> a\n> Else\n! Error : An Else must stand behind an If .. Then, or be the last action of a Switch\nfailed");
 }
 
 TEST_F(TFlowControlTest, OtherDecisions) {

@@ -283,13 +283,14 @@ const TClass& TMwIfThenAction::Class() {
           .Help("The left value of each comparison, one in each line; value1 is the first line")
       .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored()
           .Help("The right value of each comparison, one in each line; value2 is the first line")
-      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner").Help("jwOr: one of the comparisons must hold; jwAnd: all of them")
+      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner").Help("Which of the comparisons must hold")
       .Published<&TMwIfThenAction::ShortCircuitEvaluation>("ShortCircuitEvaluation")
           .Help("Whether it stops comparing when the result is known")
       .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle").Help("Whether the log shows the result behind the title")
       .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
-          .Help("How value1 and value2 are compared. coIsSubstring: value1 stands in value2; only there upper and lower case differ. Two "
-                "numbers, dates or Booleans are compared as such, all else as texts: of versions, 5.10.0 comes before 5.9.0, and 100% before 90")
+          .Help("How value1 and value2 are compared; of further comparisons operatorsstoragestring says it. Only with "
+                "coIsSubstring capital and small letters differ. Two numbers, dates or Booleans are compared as such, all else "
+                "as texts: of versions, 5.10.0 comes before 5.9.0, and 100% before 90")
       .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
           .Help("The left value of the first comparison, for example %CONFIG%")
       .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()
@@ -323,7 +324,7 @@ bool TMwElseAction::MustRun() {
   while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction))
     previous = previous->GetPrevSibling();
   auto decision = Supports<IDecisionAction>(previous);
-  if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+  if (!decision) throw Exception("An Else must stand behind an If .. Then, or be the last action of a Switch");
   // One that didn't execute has decided nothing; its result is that of an earlier pass.
   if (previous->GetActionStatus() == TMwActionStatus::bsSkipped) return true;
   if (previous->GetActionStatus() == TMwActionStatus::bsErrorIgnored && !previous->ActionLog().HasExecuted()) return false;
@@ -353,7 +354,7 @@ bool TMwIfPrevFailedAction::Execute() {
     FFailed = previous->GetActionStatus() == TMwActionStatus::bsError || previous->GetActionStatus() == TMwActionStatus::bsErrorIgnored;
     LogSuccess(FFailed ? "Previous action failed, child actions will be run" : "Previous action succeeded, child actions will not be run");
   } else {
-    LogError("Error : Action has no Previous Sibling!");
+    LogError("There is no action before this one");
   }
   if (!FFailed) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
   return previous != nullptr;

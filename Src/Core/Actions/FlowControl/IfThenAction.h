@@ -21,12 +21,15 @@ enum class TMwIfOperator {
   coEndsWith,
   coNotEndsWith,
 };
-CORVANE_ENUM(TMwIfOperator, "coEqual", "coNotEqual", "coLessThan", "coLessThanOrEqual", "coGreaterThan", "coGreaterThanOrEqual",
-             "coRegExpMatch", "coNotRegExpMatch", "coIsSubstring", "coNotSubstring", "coIsCSVMember", "coNotCSVMember", "coStartsWith",
-             "coNotStartsWith", "coEndsWith", "coNotEndsWith")
+CORVANE_ENUM(TMwIfOperator, "coEqual: =", "coNotEqual: <>", "coLessThan: <", "coLessThanOrEqual: <=", "coGreaterThan: >",
+             "coGreaterThanOrEqual: >=", "coRegExpMatch: matches Regular Expression", "coNotRegExpMatch: does not match Regular Expression",
+             "coIsSubstring: value1 stands somewhere in value2", "coNotSubstring: value1 stands nowhere in value2",
+             "coIsCSVMember: value1 is one of value2, which has commas between them", "coNotCSVMember: value1 is none of them",
+             "coStartsWith: starts with", "coNotStartsWith: does not start with", "coEndsWith: ends with",
+             "coNotEndsWith: does not end with")
 enum class TMwIfComparisonType { ctString, ctInteger, ctFloat, ctBoolean, ctDateTime };
 enum class TMwIfTermJoiner { jwAnd, jwOr };
-CORVANE_ENUM(TMwIfTermJoiner, "jwAnd", "jwOr")
+CORVANE_ENUM(TMwIfTermJoiner, "jwAnd: All of them hold", "jwOr: Any of them holds")
 
 // Runs its children when its terms hold. A term is a left value, an operator and a right value; files keep each of the three as a list of lines.
 class TMwIfThenAction : public TMwAction, public IDecisionAction {

@@ -276,7 +276,7 @@ const TClass& TMwListIsEmptyAction::Class() {
       .Summary("Fails when a stack or queue is empty, or isn't, or only puts into a variable whether it is.")
       .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable").Help("Gets True or False")
       .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition")
-          .Help("Which answer is a failure; lfDontFail when only the variable is wanted");
+          .Help("Which answer is a failure");
   return info;
 }
 
@@ -296,7 +296,7 @@ const TClass& TMwListContainsAction::Class() {
       .Published<&TMwListContainsAction::ContainsValue>("ContainsValue")
           .Help("The whole item to look for; capital and small letters count as the same")
       .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition")
-          .Help("Which answer is a failure; lcDontFail when only the variable is wanted");
+          .Help("Which answer is a failure");
   return info;
 }
 

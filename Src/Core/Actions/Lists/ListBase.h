@@ -5,9 +5,11 @@
 namespace Brantex {
 
 enum class TListEmptyFailCondition { lfFailIfEmpty, lfFailIfNotEmpty, lfDontFail };
-CORVANE_ENUM(TListEmptyFailCondition, "lfFailIfEmpty", "lfFailIfNotEmpty", "lfDontFail")
+CORVANE_ENUM(TListEmptyFailCondition, "lfFailIfEmpty: Fail if it is empty", "lfFailIfNotEmpty: Fail if it is not empty",
+             "lfDontFail: Do not fail")
 enum class TListContainsFailCondition { lcFailIfContains, lcFailIfNotContains, lcDontFail };
-CORVANE_ENUM(TListContainsFailCondition, "lcFailIfContains", "lcFailIfNotContains", "lcDontFail")
+CORVANE_ENUM(TListContainsFailCondition, "lcFailIfContains: Fail if it has the item",
+             "lcFailIfNotContains: Fail if it does not have the item", "lcDontFail: Do not fail")
 
 // "Queue" or "Stack"; "List" for a name that no list of the action's project has.
 std::string ListTypeText(TMwAction& action, const std::string& listName);

@@ -20,6 +20,8 @@ bool TMwListDefineAction::Execute() {
 }
 
 void TMwListDefineAction::SetIsQueue(bool value) {
+  if (!GetListObject() && GetObjectStates().Has(TObjectState::osReading))
+    AddChildObject(New<TMwListObject>());  // of a file written by hand
   if (auto list = GetListObject()) list->SetListType(value ? TMwListType::ltQueue : TMwListType::ltStack);
 }
 

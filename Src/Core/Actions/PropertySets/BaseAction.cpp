@@ -181,7 +181,7 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
       .Summary("Gives values to a property set.")
       .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("The properties to set, as lines majorversion=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
-          .Help("The new values, as many lines as ValuesToSet has, in the same order");
+          .Help("The new values, as many lines as valuestoset has, in the same order");
   return info;
 }
 
@@ -196,7 +196,7 @@ const TClass& TMwPropertySetToVariableAction::Class() {
       .Published<&T::Prefix>("Prefix").Help("What stands before it")
       .Published<&T::Suffix>("Suffix").Help("What stands behind it")
       .Published<&T::Separator>("Separator").Help("What stands between the values, such as a point")
-      .Published<&T::PadLength>("PadLength").Help("How many characters each value has at least; needs PadCharacter")
+      .Published<&T::PadLength>("PadLength").Help("How many characters each value has at least; needs padcharacter")
       .Published<&T::PadCharacter>("PadCharacter").Help("What is put before a shorter value, such as 0");
   return info;
 }

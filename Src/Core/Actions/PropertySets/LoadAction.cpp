@@ -86,7 +86,7 @@ const TClass& TMwPropertySetLoadAction::Class() {
       .Published<&TMwPropertySetLoadAction::ValuesToSet>("ValuesToSet")
           .Help("Which values to set when there are none to read, as lines property=True")
       .Published<&TMwPropertySetLoadAction::SetValuesTo>("SetValuesTo")
-          .Help("The values, as many lines as ValuesToSet has, in the same order");
+          .Help("The values, as many lines as valuestoset has, in the same order");
   return info;
 }
 
@@ -99,7 +99,7 @@ const TClass& TMwPropertySetLoadFromINIAction::Class() {
           .Help("Whether a missing file or section is a failure")
       .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
       .Published<&TMwPropertySetLoadFromINIAction::Section>("Section").Help("Its section")
-      .Redeclare("ValuesToSet").Help("The properties that get a value of SetValuesTo when the file has none, as lines majorversion=True");
+      .Redeclare("ValuesToSet").Help("The properties that get a value of setvaluesto when the file has none, as lines majorversion=True");
   return info;
 }
 
@@ -113,7 +113,7 @@ const TClass& TMwPropertySetLoadFromRegAction::Class() {
       .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version")
       .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing").Help("Whether a missing key is a failure")
       .Redeclare("ValuesToSet")
-          .Help("The properties that get a value of SetValuesTo when the key is missing, as lines majorversion=True");
+          .Help("The properties that get a value of setvaluesto when the key is missing, as lines majorversion=True");
   return info;
 }
 
@@ -125,7 +125,7 @@ const TClass& TMwPropertySetLoadFromMWDAction::Class() {
       .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether it is a failure when nothing was kept")
       .Redeclare("ValuesToSet")
-          .Help("The properties that get a value of SetValuesTo when nothing is kept yet, as lines majorversion=True");
+          .Help("The properties that get a value of setvaluesto when nothing is kept yet, as lines majorversion=True");
   return info;
 }
 

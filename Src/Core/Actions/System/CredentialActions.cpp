@@ -48,7 +48,7 @@ bool TWindowsCredentialWriteAction::Validate(TMwActionValidationError& error) {
 const TClass& TWindowsCredentialWriteAction::Class() {
   using T = TWindowsCredentialWriteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialWriteAction")
-      .Title("Windows Cred Manager Write", "credentials write windows").HelpPage(50100)
+      .Title("Windows Cred Manager Write", "credentials write windows password").HelpPage(50100)
       .StoredAs("action.windows.cred.write")
       .Summary("Keeps a user name and a secret in the credential store of the user who runs the project.")
       .Published<&T::Application>("Application").Help("Any name by which the entry is known, such as backup server")
@@ -57,7 +57,7 @@ const TClass& TWindowsCredentialWriteAction::Class() {
           .Help("The secret. corvane encrypt makes this line, also for a variable such as %PASSWORD%")
       .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry")
       .Published<&T::Persistence>("Persistence")
-          .Help("Session: until the user has logged out; LocalMachine and Enterprise: until it is deleted");
+          .Help("How long it is kept");
   return info;
 }
 // clang-format on
@@ -99,7 +99,7 @@ bool TWindowsCredentialReadAction::Validate(TMwActionValidationError& error) {
 const TClass& TWindowsCredentialReadAction::Class() {
   using T = TWindowsCredentialReadAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialReadAction")
-      .Title("Windows Cred Manager Read", "credentials read windows").HelpPage(50101)
+      .Title("Windows Cred Manager Read", "credentials read windows password").HelpPage(50101)
       .StoredAs("action.windows.cred.read")
       .Summary("Reads a user name and a secret from the credential store of the user.")
       .Published<&T::Application>("Application").Help("Any name by which the entry is known, such as backup server")

@@ -6,7 +6,8 @@ namespace Brantex {
 enum class TWinCredentialType { Generic, DomainPassword };
 CORVANE_ENUM(TWinCredentialType, "Generic", "DomainPassword")
 enum class TWinCredentialPersistence { Session, LocalMachine, Enterprise };
-CORVANE_ENUM(TWinCredentialPersistence, "Session", "LocalMachine", "Enterprise")
+CORVANE_ENUM(TWinCredentialPersistence, "Session: Until the user has logged out", "LocalMachine: Until it is deleted",
+             "Enterprise: Until it is deleted, too")
 
 // The user's store of credentials keeps user names and secrets out of project files. These actions write, read and delete one, which is
 // known by its application and its type.

@@ -147,6 +147,7 @@ const TClass& TExportLogAction::Class() {
       .StoredAs("action.log.export")
       .Summary("Writes the log of the run, as far as it is, to a file.")
       .Published<&T::ActionListID>("ActionListID").Hidden()
+          .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList")
       .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name
       .Published<&T::FragmentActionID>("FragmentActionID")
           .Help("The ID of an action, as its line id = {...} has it; needs exportfragment = expAction").Needs("exportfragment=expAction")
@@ -181,8 +182,7 @@ const TClass& TExportLogAction::Class() {
           .Help("XSL parameters to pass to custom XSLT stylesheet")
       .Published<&T::TemplateFile>("TemplateFile").Names<TFileName>().Caption("Template File").Help("Use a custom XSLT stylesheet")
       .Published<&T::ExportFragment>("ExportFragment").Caption("Export Log Fragment")
-          .Help("What to export. expFull: all; expActionList: the list whose ID is in actionlistid; expAction: the action whose ID is in "
-                "fragmentactionid")
+          .Help("What to export")
       .Published<&T::RecursiveActions>("RecursiveActions").Caption("Actions Recursive")
           .Help("With expAction: whether the actions in it are exported too")
       .Published<&T::NoHeaderForFragment>("NoHeaderForFragment").Caption("No header for fragments")

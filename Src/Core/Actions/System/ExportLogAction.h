@@ -5,7 +5,8 @@
 namespace Brantex {
 
 enum class TExportFragment { expFull, expActionList, expAction };
-CORVANE_ENUM(TExportFragment, "expFull", "expActionList", "expAction")
+CORVANE_ENUM(TExportFragment, "expFull: The whole log", "expActionList: The action list in actionlistid",
+             "expAction: The action in fragmentactionid")
 
 // Writes the log of the running build, or a part of it, to a file. A new action starts with the export settings of the machine.
 class TExportLogAction : public TMwAction {

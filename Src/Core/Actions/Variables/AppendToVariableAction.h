@@ -4,7 +4,7 @@
 namespace Brantex {
 
 enum class TAppendSeparator { sepNone, sepCRLF, sepTab };
-CORVANE_ENUM(TAppendSeparator, "sepNone", "sepCRLF", "sepTab")
+CORVANE_ENUM(TAppendSeparator, "sepNone: Nothing", "sepCRLF: Line break", "sepTab: Tab")
 
 // Adds a text at the end of a variable's value.
 class TAppendToVariableAction : public TMwAction {

@@ -122,14 +122,14 @@ const TClass& TMwDefineVariableAction::Class() {
       .Published<&TMwDefineVariableAction::Macro>("Macro").Caption("Is Macro")
           .Help("Whether variables in its value are replaced anew each time that it is read")
       .Published<&TMwDefineVariableAction::Persistent>("Persistent").Caption("Is Persistent")
-          .Help("It does nothing: each run begins with DefaultValue. A variable of the project can keep its value")
+          .Help("It does nothing: each run begins with defaultvalue. A variable of the project can keep its value")
       .Published<&TMwDefineVariableAction::FailIfAlreadyDefined>("FailIfAlreadyDefined").Caption("Fail if already defined")
           .Help("Fail the action if the variable is already defined")
       .Published<&TMwDefineVariableAction::SetDefaultIfUndefined>("SetDefaultIfUndefined").Caption("Set default if defined")
-          .Help("Whether a variable that is there already takes over DefaultValue, unless the run has changed its value")
+          .Help("Whether a variable that is there already takes over defaultvalue, unless the run has changed its value")
       .Published<&TMwDefineVariableAction::ExpandExpressionBeforeSetting>("ExpandExpressionBeforeSetting")
           .Caption("Expand expression before setting")
-          .Help("Whether variables in DefaultValue are replaced now and not when the variable is read");
+          .Help("Whether variables in defaultvalue are replaced now and not when the variable is read");
   return info;
 }
 

@@ -255,7 +255,7 @@ void TSetVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")
-      .Title("Set Variable", "Assign Modify Encrypt Decrypt Trim Quote Increment Decrement Lowercase Uppercase Blowfish")
+      .Title("Set Variable", "Assign Modify Encrypt Decrypt Trim Quote Increment Decrement Lowercase Uppercase Blowfish counter count")
       .HelpPage(510, "Plugins\\SetVariable.html")
       .Summary("Gives a variable a new value.")
       .Published<&TSetVariableAction::GetToken, &TSetVariableAction::SetToken>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
@@ -264,13 +264,13 @@ const TClass& TSetVariableAction::Class() {
       .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>().Caption("New Value")
           .Help("The new value; it may hold variables, such as %PROJECTDIR%/test")
       .Published<&TSetVariableAction::Modifier>("Modifier").Caption("Modifier")
-          .Help("What is done to the value before it is set, such as smTrim. To count use smIncrement with ApplyToExisting")
+          .Help("What becomes of the value before it is set. To count use smIncrement with applytoexisting")
       .Published<&TSetVariableAction::ApplyToExisting>("ApplyToExisting").Caption("Apply To Existing")
-          .Help("Whether Modifier changes the value that the variable has; NewValue doesn't count then")
+          .Help("Whether Modifier changes the value that the variable has; newvalue doesn't count then")
       .Published<&TSetVariableAction::ForceType>("ForceType").Caption("Force Type")
           .Help("The type that the value gets, for scripts and conditions. A value that doesn't fit it is a failure")
       .Published<&TSetVariableAction::DoExpandExpression>("DoExpandExpression").Caption("Expand Expression")
-          .Help("Whether variables in NewValue are replaced now; otherwise each time that the variable is read");
+          .Help("Whether variables in newvalue are replaced now; otherwise each time that the variable is read");
   return info;
 }
 

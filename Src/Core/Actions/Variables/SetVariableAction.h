@@ -26,12 +26,18 @@ enum class TMwSetVariableModifier {
   smDecrypt,
   smRemoveFileExt,
 };
-CORVANE_ENUM(TMwSetVariableModifier, "smNone", "smTrim", "smTrimLeft", "smTrimRight", "smIncludeTrailingBackSlash",
-             "smExcludeTrailingBackSlash", "smExtractFileName", "smExtractFilePath", "smExtractFileDrive", "smExtractFileExt",
-             "smShortFileName", "smAddQuotes", "smAddDoubleQuotes", "smStripQuotes", "smIncrement", "smDeincrement", "smLowerCase",
-             "smUpperCase", "smEncrypt", "smDecrypt", "smRemoveFileExt")
+CORVANE_ENUM(TMwSetVariableModifier, "smNone: As it is", "smTrim: Without the blanks at both ends",
+             "smTrimLeft: Without the blanks at its start", "smTrimRight: Without the blanks at its end",
+             "smIncludeTrailingBackSlash: With a / at its end", "smExcludeTrailingBackSlash: Without the / at its end",
+             "smExtractFileName: The name of a file without its folder", "smExtractFilePath: The folder of a file, with / at its end",
+             "smExtractFileDrive: The drive of a file", "smExtractFileExt: The extension of a file, such as .txt",
+             "smShortFileName: The short name of a file", "smAddQuotes: In single quotes", "smAddDoubleQuotes: In double quotes",
+             "smStripQuotes: Without its quotes", "smIncrement: One more", "smDeincrement: One less", "smLowerCase: In small letters",
+             "smUpperCase: In capital letters", "smEncrypt: Encrypted", "smDecrypt: Decrypted",
+             "smRemoveFileExt: A file without its extension")
 enum class TMwSetVariableForceType { ftDefault, ftString, ftInteger, ftFloat, ftBoolean, ftDateTime, ftPassword };
-CORVANE_ENUM(TMwSetVariableForceType, "ftDefault", "ftString", "ftInteger", "ftFloat", "ftBoolean", "ftDateTime", "ftPassword")
+CORVANE_ENUM(TMwSetVariableForceType, "ftDefault: As it comes", "ftString: Text", "ftInteger: Whole number", "ftFloat: Number",
+             "ftBoolean: Yes or no", "ftDateTime: Date and time", "ftPassword: Password")
 
 // The natural type of a text: integer, floating-point number, Boolean or text.
 TVariant CreateValueType(const std::string& text);

@@ -298,7 +298,7 @@ const TClass& TMwFileSetFilterDate::Class() {
       .Published<&TMwFileSetFilterDate::TheDateTime>("TheDateTime").Help("The date to compare with")
       .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr")
           .Help("The date as yyyy-mm-dd, perhaps with a time, or a variable that Get DateTime has set, whatever its format")
-      .Published<&TMwFileSetFilterDate::When>("When").Help("Whether the file must be older, newer or as old")
+      .Published<&TMwFileSetFilterDate::When>("When").Help("What the file must be")
       .Published<&TMwFileSetFilterDate::Granularity>("Granularity").Help("By how many seconds the dates may differ and still be equal")
       .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib")
           .Help("Which date of the file to compare. Not every disk keeps when a file was created (daCreated): those files are left out then");
@@ -309,7 +309,7 @@ const TClass& TMwFileSetFilterSize::Class() {
   static const TClass& info = Describe<TMwFileSetFilterSize, TMwFileSetFilter>("TMwFileSetFilterSize")
       .StoredAs("fileset.filter.size")
       .Published<&TMwFileSetFilterSize::Size>("Size").Help("The size to compare with")
-      .Published<&TMwFileSetFilterSize::CompareBy>("CompareBy").Help("Whether the file must be smaller, bigger or as big")
+      .Published<&TMwFileSetFilterSize::CompareBy>("CompareBy").Help("What the file must be")
       .Published<&TMwFileSetFilterSize::Units>("Units").Help("The unit of the size");
   return info;
 }

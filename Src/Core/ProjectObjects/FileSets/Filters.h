@@ -5,13 +5,13 @@
 namespace Brantex {
 
 enum class TFilterWhen { swBefore, swAfter, swEqual };
-CORVANE_ENUM(TFilterWhen, "swBefore", "swAfter", "swEqual")
+CORVANE_ENUM(TFilterWhen, "swBefore: Older", "swAfter: Newer", "swEqual: As old")
 enum class TFileDateAttrib { daCreated, daModified, daAccessed };
-CORVANE_ENUM(TFileDateAttrib, "daCreated", "daModified", "daAccessed")
+CORVANE_ENUM(TFileDateAttrib, "daCreated: When it was created", "daModified: When it was changed", "daAccessed: When it was last read")
 enum class TSizeCompare { scLess, scMore, scEqual };
-CORVANE_ENUM(TSizeCompare, "scLess", "scMore", "scEqual")
+CORVANE_ENUM(TSizeCompare, "scLess: Smaller", "scMore: Bigger", "scEqual: As big")
 enum class TFileSizeUnits { fsuBytes, fsuKBs, fsuMBs, fsuGBs };
-CORVANE_ENUM(TFileSizeUnits, "fsuBytes", "fsuKBs", "fsuMBs", "fsuGBs")
+CORVANE_ENUM(TFileSizeUnits, "fsuBytes: Bytes", "fsuKBs: KB", "fsuMBs: MB", "fsuGBs: GB")
 
 // What the file system says of a file, of a link what it leads to; all 0 when the file is gone. A folder has no size.
 // Times are seconds since 1970.

@@ -6,7 +6,8 @@
 namespace Brantex {
 
 enum class TFileSetSorting { fsNone, fsNameNatural, fsNameASCII, fsSize, fsDate };
-CORVANE_ENUM(TFileSetSorting, "fsNone", "fsNameNatural", "fsNameASCII", "fsSize", "fsDate")
+CORVANE_ENUM(TFileSetSorting, "fsNone: As they are found", "fsNameNatural: By name, numbers by their value",
+             "fsNameASCII: By name, letter by letter", "fsSize: By size", "fsDate: By date")
 
 // A file set as a project stores it. Its list is empty until it is refreshed. Used by one thread at a time.
 class TMwFileSetObject : public TSerializableObject, public IMwFileSet {

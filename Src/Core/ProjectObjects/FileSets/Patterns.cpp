@@ -53,20 +53,21 @@ const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")
       .Published<&TMwFileSetPattern::Item>("Item")
-          .Help("A file name with wildcards, perhaps behind a folder below the base directory, such as src/*.txt. An exclusion that names a folder (uploads, "
+          .Help("A file name with wildcards, perhaps behind a folder below the base folder, such as src/*.txt. An exclusion that names a folder (uploads, "
                 "/data/uploads) leaves out all that is in it")
       .Published<&TMwFileSetPattern::Comment>("Comment").Help("What it is for")
       .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")
       .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
           .Help("Whether it finds folders and no files")
-      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes");
+      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes").Help("What it finds");
   return info;
 }
 
 const TClass& TMwFileSetPatternList::Class() {
   static const TClass& info = Describe<TMwFileSetPatternList, TSerializableObject>("TMwFileSetPatternList")
       .StoredAs("fileset.patternlist")
-      .Published<&TMwFileSetPatternList::Name>("Name")
+      .Summary("What a file set takes, or what it leaves out.")
+      .Published<&TMwFileSetPatternList::Name>("Name").Help("PATTERNLIST for what it takes, EXCLUDEPATTERNLIST for what it leaves out")
       .Published<&TMwFileSetPatternList::GetCount>("Count")
       .Indexed<&TMwFileSetPatternList::GetItemForScript>("FileSetPatterns", true)
       .Method<&TMwFileSetPatternList::AddPattern>("AddPattern")

@@ -69,10 +69,7 @@ class TCheckDiscFrame : public TRecorderPage {
     AddBurner();
     Heading("Eject/Load/Check ready");
     for (const char* number : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
-      DropDown(std::string("cbAction") + number, std::string("Action ") + number, std::string("Action") + number)
-          .WithItems({"Nothing", "Eject disc", "Load disc", "Pause 5 seconds", "Pause 10 seconds", "Pause 30 seconds", "Pause 60 seconds",
-                      "Check disc ready (10 sec timeout) - fail if not ready",
-                      "Check disc ready (10 sec timeout) - continue if not ready"});
+      DropDown(std::string("cbAction") + number, std::string("Action ") + number, std::string("Action") + number);
     }
   }
 };

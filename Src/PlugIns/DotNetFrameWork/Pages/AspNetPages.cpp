@@ -88,7 +88,7 @@ class TASPNetStrongNameFrame : public TPropertyPage {
  public:
   TASPNetStrongNameFrame() : TPropertyPage("Strong Name") {
     Heading("Strong name");
-    Radio("rbNone", "Do not sign assembly with strong name key", "UseStrongName=snNone");
+    Radio("rbNone", "", "UseStrongName=snNone");
     Radio("rbKeyFile", "Use strong name key file: (-keyfile)", "UseStrongName=snKeyFile");
     Edit("edtKeyFile", "", "KeyFilePath").File("Select Key File", "Key File (*.snk)|*.snk|All Files (*.*)|*.*");
     Radio("rbContainer", "Use strong name key container: (-keycontainer)", "UseStrongName=snKeyContainer");

@@ -60,10 +60,10 @@ class TRegSvcsFrame : public TPropertyPage {
     Heading("Assembly");
     Edit("edtAssembly", "", "AssemblyFile").File("Select Assembly to Register", "DLL Files (*.dll)|*.dll|All Files (*.*)|*.*");
     Heading("Mode");
-    Radio("rbFindCreate", "Find or create COM+ application and register types (/fc)", "CreateMode=raFindCreate");
-    Radio("rbFindExpect", "Find existing COM+ application and register types (/fc /exapp)", "CreateMode=raFindExpect");
-    Radio("rbCreate", "Create new COM+ application and register types (/c)", "CreateMode=raCreate");
-    Radio("rbUninstall", "Uninstall types (/u)", "CreateMode=raUninstall");
+    Radio("rbFindCreate", "", "CreateMode=raFindCreate");
+    Radio("rbFindExpect", "", "CreateMode=raFindExpect");
+    Radio("rbCreate", "", "CreateMode=raCreate");
+    Radio("rbUninstall", "", "CreateMode=raUninstall");
     Heading("Application");
     Edit("edtAppName", "Application name (/appname):", "AppName");
     Edit("edtAppRootDir", "Application root dir (/appdir):", "AppRootDir");

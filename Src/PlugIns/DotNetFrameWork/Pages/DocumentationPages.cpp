@@ -138,7 +138,7 @@ class TNDOCFrame : public TPropertyPage {
     Button("btnAdd", "Add");
     Button("btnEdit", "Edit").Beside();
     Button("btnRemove", "Remove").Beside();
-    Radio("rbSearch", "Search for assembiles (specify a starting directory)", "NDocMode=ndocFindAssemblies");
+    Radio("rbSearch", "Search for assemblies (specify a starting directory)", "NDocMode=ndocFindAssemblies");
     Edit("edtFolder", "", "FindDirectory").Folder("Select the base directory");
     Edit("edtDepth", "Maximum depth", "MaximumDepth");
     Heading("Options");

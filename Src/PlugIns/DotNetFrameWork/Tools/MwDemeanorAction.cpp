@@ -100,12 +100,12 @@ const TClass& TMwDemeanorAction::Class() {
       .Published<&T::InSitu>("InSitu").Caption("Obfuscate In Situ")
           .Help("Obfuscate the metadata in situ and leave the rest of the portable-executable (PE) file untouched")
       .Published<&T::OutputFolder>("OutputFolder").Caption("Output Folder")
-          .Help("Directory in which to place the obfuscated assembly. The directory cannot be the same as the directory containing the "
+          .Help("Directory in which to place the obfuscated assembly. The folder cannot be the same as the folder containing the "
                 "input assembly.")
       .Published<&T::Naming>("Naming").Caption("Naming")
           .Help("Forces obfuscation to use either alphabetic Latin characters, numbers or Unicode code points as the obfuscated names.")
       .Published<&T::ReportFile>("ReportFile").Caption("Report File")
-          .Help("Creates an XML-based obfuscation report file in the output directory.")
+          .Help("Creates an XML-based obfuscation report file in the output folder.")
       .Published<&T::ObfuscateCategories>("ObfuscateCategories").Caption("Obfuscate Elements")
           .Help("These diagnostic options allow you to disable all obfuscation of the specified category of types or members.")
       .Published<&T::ForceParameters>("ForceParameters").Caption("Force Parameters")

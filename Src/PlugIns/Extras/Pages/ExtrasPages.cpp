@@ -42,7 +42,7 @@ class TDependencyDateFrame : public TPropertyPage {
     Radio("rbStatic", "Use specific date:", "MatchMode=dmStatic");
     Add(TControl::Date, "dteDate", "", "StaticDate").Beside();
     Add(TControl::Time, "dteTime", "", "StaticDate").Beside();
-    Radio("rbLastRun", "Use date and time that action was last executed", "MatchMode=dmLastRun");
+    Radio("rbLastRun", "", "MatchMode=dmLastRun");
     Note("lblLastRun", "");
     Button("btnReset", "Reset");
     Button("btnNow", "Set to current date and time");

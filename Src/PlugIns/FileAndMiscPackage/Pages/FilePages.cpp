@@ -12,9 +12,9 @@ class TCheckFileFrame : public TPropertyPage {
     Radio("RadioButtonFileSet", "FileSet", "UseFileSpec=False");
     DropDown("RzComboBoxFileSets", "", "FileSet").ProjectObjects("FileSetObject");
     Heading("Fail action if");
-    Radio("rbFailIfMissing", "File or folder is missing", "ExistsMode=feFailIfMissing");
-    Radio("rbFailIfExists", "File or folder exists", "ExistsMode=feFailIfExists");
-    Radio("rbIgnore", "Do not fail", "ExistsMode=feIgnore");
+    Radio("rbFailIfMissing", "", "ExistsMode=feFailIfMissing");
+    Radio("rbFailIfExists", "", "ExistsMode=feFailIfExists");
+    Radio("rbIgnore", "", "ExistsMode=feIgnore");
     Heading("Set variable");
     DropDown("cbVariable", "", "Variable").VariablesToSet();
     Note("", "The variable will be set to true if the file/folder is found, false otherwise");
@@ -63,9 +63,7 @@ class TFileAttributeFrame : public TFileSourcePage {
   }
 
  private:
-  void AddAttribute(const std::string& caption, const std::string& property) {
-    DropDown("cb" + property, caption, property).WithItems({"Don't touch", "Set attribute", "Clear attribute"});
-  }
+  void AddAttribute(const std::string& caption, const std::string& property) { DropDown("cb" + property, caption, property); }
 };
 
 class TTouchFrame : public TFileSourcePage {
@@ -82,9 +80,9 @@ class TTouchFrame : public TFileSourcePage {
     Check("chkTouchDate", "Touch date", "TouchDate");
     Check("chkTouchTime", "Touch time", "TouchTime").Beside();
     Heading("Touch");
-    Radio("rbFiles", "Files only", "TouchOperation=toFiles");
-    Radio("rbDirs", "Directories only", "TouchOperation=toDirs");
-    Radio("rbFilesDirs", "Files and directories", "TouchOperation=toFilesDirs");
+    Radio("rbFiles", "", "TouchOperation=toFiles");
+    Radio("rbDirs", "", "TouchOperation=toDirs");
+    Radio("rbFilesDirs", "", "TouchOperation=toFilesDirs");
     Heading("Options");
     Check("chkReadOnly", "Touch read only files", "TouchReadOnly");
     Check("chkLogFiles", "Log files affected", "LogFilesAffected");
@@ -192,7 +190,7 @@ class TFileCRCFrame : public TChecksumPage {
  public:
   TFileCRCFrame() : TChecksumPage("CRC32") {
     Heading("Number base");
-    Radio("RadioButton1", "Hexidecimal", "UseDecimal=False");
+    Radio("RadioButton1", "Hexadecimal", "UseDecimal=False");
     Radio("rbDecimal", "Decimal", "UseDecimal=True");
   }
 };

@@ -20,7 +20,7 @@ class TTextFindFrame : public TPropertyPage {
     Check("chkWords", "Whole words only", "WholeWords");
     Check("chkWildcards", "Use wildcards * and ?", "MatchWildcards");
     Check("chkLines", "Whole lines only", "WholeLinesOnly");
-    DropDown("cbMatchType", "Match instances", "MatchType").WithItems({"All", "First Only", "Last Only"});
+    DropDown("cbMatchType", "Match instances", "MatchType");
   }
   bool RegExpEnabled() { return Find("chkRegExpr").On(); }
   bool WildCardsEnabled() { return Find("chkWildcards").Enabled && Find("chkWildcards").On(); }
@@ -44,7 +44,7 @@ class TTextFindReplaceFrame : public TPropertyPage {
  public:
   TTextFindReplaceFrame() : TPropertyPage("Replace") {
     Heading("Replacement");
-    Radio("rbNone", "Do not replace text", "ReplacementMode=trNone");
+    Radio("rbNone", "", "ReplacementMode=trNone");
     Radio("rbSource", "", "ReplacementMode=trOriginalFile");
     Radio("rbFile", "", "ReplacementMode=trDestinationFile");
     Edit("txtFile", "", "DestinationFile").SaveFile("Select Destination File", "All Files (*.*)|*.*");
@@ -81,7 +81,7 @@ class TTextFindBehaviourFrame : public TPropertyPage {
  public:
   TTextFindBehaviourFrame() : TPropertyPage("Behaviour") {
     Heading("Behaviour");
-    Radio("rbDontFail", "Don't fail based on number of matches", "TextFindBehaviour=tfDontFail");
+    Radio("rbDontFail", "", "TextFindBehaviour=tfDontFail");
     Radio("rbLess", "", "TextFindBehaviour=tfFailOnLess");
     Spin("spLess", "", "FailMatchCount").Range(0, std::numeric_limits<int>::max()).WithUnit("matches.").Beside();
     Radio("rbMore", "", "TextFindBehaviour=tfFailOnMore");

@@ -55,9 +55,7 @@ class TImagesOutputFrame : public TImagePage {
     AddOutput("All Files|*.*", " [extension may change if using a different output format]",
               ", extension may be changed automatically if using a different output format");
     Heading("Output format");
-    DropDown("cbFormat", "", "OutputFormat")
-        .WithItems({"Same as input image file", "Graphics Interchange Format (GIF)", "Jpeg (JPG)", "Bitmap (BMP)",
-                    "Portable Network Graphics (PNG)", "Portable Document Format (PDF)", "Tagged Image File Format (TIFF)"});
+    DropDown("cbFormat", "", "OutputFormat");
   }
 
  protected:
@@ -68,13 +66,13 @@ class TImagesRotateFrame : public TImagePage {
  public:
   TImagesRotateFrame() : TImagePage("Rotate, Flip, Mirror") {
     Heading("Rotation");
-    Radio("rbNone", "No rotation", "RotateImage=NoRotate");
-    Radio("rb90", "Rotate 90 deg clockwise", "RotateImage=Rotate90");
-    Radio("rb180", "Rotate 180 deg clockwise", "RotateImage=Rotate180");
-    Radio("rb270", "Rotate 270 deg clockwise", "RotateImage=Rotate270");
+    Radio("rbNone", "", "RotateImage=NoRotate");
+    Radio("rb90", "", "RotateImage=Rotate90");
+    Radio("rb180", "", "RotateImage=Rotate180");
+    Radio("rb270", "", "RotateImage=Rotate270");
     Radio("rbCustom", "Custom rotation", "RotateImage=FreeRotate");
     Spin("spCustom", "", "CustomRotate").Range(-360, 360).WithUnit("deg clockwise").Beside();
-    Radio("rbAuto", "Auto rotate JPG based on EXIF orientation", "RotateImage=AutoRotate");
+    Radio("rbAuto", "", "RotateImage=AutoRotate");
     Heading("Mirror and flip");
     Check("chkMirror", "Mirror image (left to right)", "MirrorImage");
     Check("chkFlip", "Flip image (top to bottom)", "FlipImage");
@@ -88,7 +86,7 @@ class TImagesResizeFrame : public TImagePage {
  public:
   TImagesResizeFrame() : TImagePage("Resize") {
     Heading("Size");
-    Radio("rbNone", "No resize", "ResizeImage=NoResize");
+    Radio("rbNone", "", "ResizeImage=NoResize");
     Radio("rbPixels", "Pixel size", "ResizeImage=PixelResize");
     Spin("spWidth", "Width", "ResizePixelWidth").Range(-1, 100000);
     Spin("spHeight", "Height", "ResizePixelHeight").Range(-1, 100000).Beside();
@@ -97,11 +95,8 @@ class TImagesResizeFrame : public TImagePage {
     Spin("spPercent", "", "ResizePercent").Range(0, 10000).WithUnit("%").Beside();
     Heading("Options");
     Check("chkAspect", "Maintain aspect ratio", "MaintainAspectRatio");
-    DropDown("cbWhen", "Only resize when...", "ResizeWhen").WithItems({"always", "image is too big", "image is too small"});
-    DropDown("cbAlgorithm", "Resize algorithm", "ResizeAlgorithm")
-        .WithItems({"None (fastest - poorest quality)", "Triangle", "Hermite", "Bell", "BSpline", "Lanczos3", "Mitchell", "Nearest",
-                    "Linear", "FastLinear (very fast)", "Bilinear (recommended - very good quality)",
-                    "Bicubic (recommended - very good quality)", "ProjectBW (for Black on White)", "ProjectWB (for White on Black)"});
+    DropDown("cbWhen", "Only resize when...", "ResizeWhen");
+    DropDown("cbAlgorithm", "Resize algorithm", "ResizeAlgorithm");
   }
   void Press(TControl&) override {
     static constexpr struct {
@@ -147,14 +142,14 @@ class TJPEGLosslessTransformFrame : public TImagePage {
  public:
   TJPEGLosslessTransformFrame() : TImagePage("Lossless Transform") {
     Heading("JPEG Lossless Transform");
-    Radio("rbAuto", "Auto rotation based on EXIF information", "Transform=jptExifAuto");
-    Radio("rbMirror", "Mirror image", "Transform=jptHorizFlip");
-    Radio("rbFlip", "Flip image", "Transform=jptVertFlip");
-    Radio("rbTranspose", "Transpose image (across UL-to-LR axis)", "Transform=jptTranspose");
-    Radio("rbTransverse", "Transverse transpose (across UR-to-LL axis)", "Transform=jptTransverse");
-    Radio("rb90", "Rotate 90 deg clockwise", "Transform=jptRotate90");
-    Radio("rb180", "Rotate 180 deg clockwise", "Transform=jptRotate180");
-    Radio("rb270", "Rotate 270 deg clockwise", "Transform=jptRotate270");
+    Radio("rbAuto", "", "Transform=jptExifAuto");
+    Radio("rbMirror", "", "Transform=jptHorizFlip");
+    Radio("rbFlip", "", "Transform=jptVertFlip");
+    Radio("rbTranspose", "", "Transform=jptTranspose");
+    Radio("rbTransverse", "", "Transform=jptTransverse");
+    Radio("rb90", "", "Transform=jptRotate90");
+    Radio("rb180", "", "Transform=jptRotate180");
+    Radio("rb270", "", "Transform=jptRotate270");
   }
 };
 

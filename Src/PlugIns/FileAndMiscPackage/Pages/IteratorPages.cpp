@@ -20,7 +20,7 @@ class TFileIteratorFrame : public TFileSourcePage {
     Check("chkStrict", "Strict extension match", "StrictExtensionMatch");
     Check("chkRefreshBefore", "Refresh FileSet contents before first iteration", "FileSetRefreshBefore");
     Check("chkRefreshAfter", "Refresh FileSet contents after each iteration", "FileSetRefreshAfterEach");
-    DropDown("cbAttributes", "Iterate", "IncludedAttributes").WithItems({"Files only", "Directories only", "Files & directories"});
+    DropDown("cbAttributes", "Iterate", "IncludedAttributes");
     WriteOrder("Recurse IncludeFilePath IncludeRelativePath");
     ShowsAlso("DirectoriesOnly");  // an older name of what the last field says
   }
@@ -78,9 +78,9 @@ class TIniFileIteratorFrame : public TPropertyPage {
     Heading("Ini file");
     Edit("edtIni", "", "IniFilename").File("Select Ini File", "Configuration Files(*.ini)|*.ini|All Files|*.*");
     Heading("Options");
-    Radio("rbSections", "Iterate sections", "IteratorMode=iiSections");
+    Radio("rbSections", "", "IteratorMode=iiSections");
     DropDown("cbSectVar", "Variable", "SectionsVar").VariablesToSet();
-    Radio("rbValues", "Iterate section values", "IteratorMode=iiValues");
+    Radio("rbValues", "", "IteratorMode=iiValues");
     Edit("edtSection", "Section", "SectionName");
     DropDown("cbVarForName", "Variable for name", "NameVariable").VariablesToSet();
     DropDown("cbVarForValue", "Variable for value", "ValueVariable").VariablesToSet();

@@ -22,8 +22,7 @@ class TRunProgramFrame : public TPropertyPage {
     Check("chkLogOutput", "Log output", "LogOutput");
     Check("chkHideWindow", "Hide window", "HideWindow");
     Check("chkCheckReturnCode", "Program exit code must be", "EnableReturnCodeCheck");
-    DropDown("cmbReturnCodeComp", "", "ReturnCodeComparator")
-        .WithItems({"less than", "less than or equal to", "equal to", "not equal to", "greater than or equal to", "greater than"});
+    DropDown("cmbReturnCodeComp", "", "ReturnCodeComparator");
     Spin("txtSuccess", "", "ReturnCodeToCheck").Beside();
     Heading("Output Codepage");
     DropDown("cboCodePage", "", "").WithItems({"Default (OEM)", "Ansi", "UTF8", "Custom"});

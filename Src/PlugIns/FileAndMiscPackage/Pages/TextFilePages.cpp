@@ -45,9 +45,9 @@ class TWriteToTextFileFrame : public TPropertyPage {
     Heading("File location");
     Edit("edtNewFile", "", "FileName").File("Select File", kTextFiles);
     Heading("Options");
-    Radio("rbInsert", "Insert at start of file", "WriteToPosition=toStart");
-    Radio("rbAppend", "Append to end of file", "WriteToPosition=toEnd");
-    Radio("rbOverwrite", "Overwrite File", "WriteToPosition=toOverwrite");
+    Radio("rbInsert", "", "WriteToPosition=toStart");
+    Radio("rbAppend", "", "WriteToPosition=toEnd");
+    Radio("rbOverwrite", "", "WriteToPosition=toOverwrite");
     Check("chkCreate", "Create file if missing", "CreateIfNotExists");
     Heading("New content");
     Memo("memFileContents", "", "NewContent").Code(10);
@@ -65,9 +65,9 @@ class TConcatFilesFrame : public TPropertyPage {
     Edit("txtSource2", "Source file two (optional if appending file 1 to destination)", "SourceFile2").File("Select File", "All Files|*.*");
     Edit("txtDest", "Destination file", "DestinationFile").SaveFile("Select File", "All Files|*.*");
     Heading("If destination file exists");
-    Radio("rbFail", "Fail if exists", "DestExistsAction=FailIfExists");
-    Radio("rbAppend", "Append to if exists", "DestExistsAction=AppendIfExists");
-    Radio("rbOverwrite", "Overwrite if exists", "DestExistsAction=OverwriteIfExists");
+    Radio("rbFail", "", "DestExistsAction=FailIfExists");
+    Radio("rbAppend", "", "DestExistsAction=AppendIfExists");
+    Radio("rbOverwrite", "", "DestExistsAction=OverwriteIfExists");
   }
 };
 

@@ -24,7 +24,7 @@ class TMwTextGetLineFrame : public TTextListPage {
  public:
   TMwTextGetLineFrame() : TTextListPage("Get Line Options") {
     Heading("Item");
-    DropDown("cmbLineSepType", "Seperator", "LineSepType").WithItems({"CRLF", "CR", "LF", "Tab", "Custom"});
+    DropDown("cmbLineSepType", "Separator", "LineSepType").WithItems({"CRLF", "CR", "LF", "Tab", "Custom"});
     Edit("edtCustomChar", "", "CustomLineSepChar").Beside();
     DropDown("cmbLineToGet", "Item to get", "LineToGet").WithItems({"First", "Index", "Last"});
     Spin("speIndexToGet", "", "LineIndex").Range(0, std::numeric_limits<int>::max()).Beside();

@@ -28,8 +28,8 @@ class TDateDiffActionFrame : public TPropertyPage {
     Heading("DateTime Difference");
     DropDown("cbStartVariable", "Start DateTime Variable", "StartDateVariableName").Variables({TVariableType::btDateTime});
     Heading("End DateTime Source");
-    Radio("rbNow", "Now", "EndDateSource=dsNow");
-    Radio("rbVariable", "Variable", "EndDateSource=dsVariable");
+    Radio("rbNow", "", "EndDateSource=dsNow");
+    Radio("rbVariable", "", "EndDateSource=dsVariable");
     DropDown("cbEndVariable", "", "EndDateVariableName").Variables({TVariableType::btDateTime}).Beside();
     Heading("Output Format");
     DropDown("cbOutputFormat", "", "ResultType")
@@ -60,8 +60,8 @@ class TGetDateTimeFrame : public TPropertyPage {
  public:
   TGetDateTimeFrame() : TPropertyPage("GetDateTime") {
     Heading("Date/Time");
-    Radio("rbCurrent", "Use current date/time (when action is run)", "DateSource=UseCurrent");
-    Radio("rbUTC", "Use current UTC date/time (when action is run)", "DateSource=UseUTC");
+    Radio("rbCurrent", "", "DateSource=UseCurrent");
+    Radio("rbUTC", "", "DateSource=UseUTC");
     Radio("rbSpecific", "Use specific date/time", "DateSource=UseSpecified");
     Add(TControl::Date, "dtDate", "", "TheDate").Beside();
     Add(TControl::Time, "dtTime", "", "TheDate").Beside();

@@ -13,10 +13,10 @@ class TXCopyMainFrame : public TPropertyPage {
     Edit("txtDest", "Destination directory", "Destination").Folder("Select Directory", "/");
     Note("", "(existing destination files will be overwritten)");
     Heading("Modes");
-    Radio("rbNormal", "Normal file/directory copy mode", "XCopyMode=mdNormal");
-    Radio("rbRecursive", "Recursive file/directory copy mode", "XCopyMode=mdRecursive");
-    Radio("rbTest", "Test mode (displays files that would be copied)", "XCopyMode=mdTest");
-    Radio("rbDirStruct", "Create directory structure (does not copy files)", "XCopyMode=mdDirStructure");
+    Radio("rbNormal", "", "XCopyMode=mdNormal");
+    Radio("rbRecursive", "", "XCopyMode=mdRecursive");
+    Radio("rbTest", "", "XCopyMode=mdTest");
+    Radio("rbDirStruct", "", "XCopyMode=mdDirStructure");
     Heading("Logging options");
     Radio("rbLogNormal", "Normal", "XCopyLogMode=logNormal");
     Radio("rbLogQuiet", "Quiet", "XCopyLogMode=logQuiet");

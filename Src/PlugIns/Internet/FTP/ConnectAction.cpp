@@ -151,8 +151,7 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::ProxyServer>("ProxyServer").Caption("Proxy server")
       .Published<&T::ProxyPort>("ProxyPort").Default(0).Caption("Proxy port")
       .Published<&T::GetProxyType, &T::SetProxyType>("ProxyType").StoredIf<&T::HasProxyType>().Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
-          .Help("How to log in through the proxy; with fpcmNone it isn't used. fpcmUserSite logs in as user@host, fpcmOpen sends OPEN "
-                "host")
+          .Help("How to log in through the proxy")
       .Published<&T::ProxyUsername>("ProxyUsername").Caption("Proxy username")
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted("FTPConnect").Caption("Proxy password")
       .Public<&T::Password>("Password").ScriptMember()

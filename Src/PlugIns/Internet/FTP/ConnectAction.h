@@ -5,9 +5,11 @@ namespace Brantex {
 
 // The names of these types stand in older project files.
 enum class TIdFTPTransferType { ftASCII, ftBinary };
-CORVANE_ENUM(TIdFTPTransferType, "ftASCII", "ftBinary")
+CORVANE_ENUM(TIdFTPTransferType, "ftASCII: ASCII transfer mode", "ftBinary: Binary transfer mode")
 enum class TIdFtpProxyType { fpcmNone, fpcmUserSite, fpcmSite, fpcmOpen, fpcmUserPass, fpcmTransparent };
-CORVANE_ENUM(TIdFtpProxyType, "fpcmNone", "fpcmUserSite", "fpcmSite", "fpcmOpen", "fpcmUserPass", "fpcmTransparent")
+CORVANE_ENUM(TIdFtpProxyType, "fpcmNone: No proxy", "fpcmUserSite: Log in as user@host", "fpcmSite: Send SITE host before the login",
+             "fpcmOpen: Send OPEN host before the login", "fpcmUserPass: Both logins in one: user@proxyuser@host",
+             "fpcmTransparent: Log in at the proxy, then at the server")
 enum class TTLSMode { ImplicitTLS, ExplicitTLS, RequireTLS };
 CORVANE_ENUM(TTLSMode, "ImplicitTLS", "ExplicitTLS", "RequireTLS")
 enum class TFTPTlsVersion { tlsV1, tlsV1_1, tlsV1_2 };

@@ -169,6 +169,10 @@ std::vector<std::string> TFTPMirrorAction::GetDoubts() const {
   if (!CheckFileCRC && !CheckFileSize && !(CheckFileDate && MirrorDateTime)) {
     texts.push_back("A mirror without checkfilesize, checkfilecrc or checkfiledate with mirrordatetime never sends a changed file again");
   }
+  if (Recursive && FileSpecSwitch.value_or(!FileSpec.empty()))
+    texts.push_back("filespec holds for folders, too: recursive reaches only those whose names end so");
+  if (DeleteOrphans && !ExcludeList->Empty())
+    texts.push_back("A mirror with deleteorphans deletes on the other side what excludelist names: exclusions protect nothing there");
   return texts;
 }
 
@@ -297,7 +301,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
-    if (!TryExpandExpression("Exlcuded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
+    if (!TryExpandExpression("Excluded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
     if (value.empty()) continue;
     TRun::TExclusion rule;
     if (kind == "File Name") rule.Name = value;
@@ -684,12 +688,12 @@ const TClass& TFTPMirrorAction::Class() {
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "
                "checks.")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
-          .Help("moLocalToRemote sends files to the server, moRemoteToLocal fetches them")
+          .Help("Which side changes")
       .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("The folder here; it must be there, also when files are fetched")
       .Published<&T::SpecifyRemoteDir, &T::SetSpecifyRemoteDir>("SpecifyRemoteDir").StoredIf<&T::HasRemoteDirSwitch>().Default(false)
-          .Help("Belongs beside remotedir. Without both the mirror works, and deletes, in the directory in which the connection is")
+          .Help("Belongs beside remotedir. Without both the mirror works, and deletes, in the folder in which the connection is")
       .Published<&T::RemoteDir>("RemoteDir")
-          .Help("The directory on the server; needs specifyremotedir = true")
+          .Help("The folder on the server; needs specifyremotedir = true")
       .Published<&T::Recursive>("Recursive").Default(false).Help("With all folders below; otherwise only the files of the folder itself")
       .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Default(false)
       .Published<&T::MirrorDateTime>("MirrorDateTime").Default(false)
@@ -705,7 +709,7 @@ const TClass& TFTPMirrorAction::Class() {
       .Published<&T::UseFileSpec, &T::SetUseFileSpec>("UseFileSpec").StoredIf<&T::HasFileSpecSwitch>().Default(false)
           .Help("Only mirror files with the endings in filespec")
       .Published<&T::FileSpec>("FileSpec")
-          .Help("Endings with commas between them, such as .html,.css; needs usefilespec = true")
+          .Help("Endings with commas between them, such as .html,.css; needs usefilespec = true. Folders without such an ending stay out, too")
       .Published<&T::ExcludeList>("ExcludeList").Help("One a line: File Name=.env, File Mask=*.bak or RegEx=/log/. With deleteorphans they are deleted on the other side")
       .Published<&T::LogExcludedFiles>("LogExcludedFiles").Default(false)
       .Published<&T::SkipSkewCheck>("SkipSkewCheck").Default(false)

@@ -11,7 +11,7 @@ namespace Brantex {
 class TRemoteFolders;
 
 enum class TFTPMirrorOperation { moLocalToRemote, moRemoteToLocal };
-CORVANE_ENUM(TFTPMirrorOperation, "moLocalToRemote", "moRemoteToLocal")
+CORVANE_ENUM(TFTPMirrorOperation, "moLocalToRemote: Mirror local to remote", "moRemoteToLocal: Mirror remote to local")
 
 // Makes a folder on a server like one of this machine, or the other way round.
 class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public IDoubtfulAction {

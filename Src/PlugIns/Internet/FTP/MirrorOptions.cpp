@@ -7,11 +7,13 @@ const TClass& TFTPRetryOptions::Class() {
   using T = TFTPRetryOptions;
   static const TClass& info = Describe<T, TSerializableObject>("TFTPRetryOptions")
       .StoredAs("ftp.retry.options")
-      .Published<&T::TransferMaxRetries>("TransferMaxRetries")
-      .Published<&T::ResumeOnFailedTransfer>("ResumeOnFailedTransfer")
-      .Published<&T::RetryTransferOnAllErrors>("RetryTransferOnAllErrors")
-      .Published<&T::EnableRetryDelay>("EnableRetryDelay")
-      .Published<&T::RetryDelay>("RetryDelay");
+      .Summary("How a mirror tries again to send a file.")
+      .Published<&T::TransferMaxRetries>("TransferMaxRetries").Needs("retrytransferonallerrors").Help("How many tries each file has")
+      .Published<&T::ResumeOnFailedTransfer>("ResumeOnFailedTransfer").Needs("retrytransferonallerrors")
+          .Help("Whether another try goes on where the last one broke off")
+      .Published<&T::RetryTransferOnAllErrors>("RetryTransferOnAllErrors").Help("Whether a file that can't be sent is tried again")
+      .Published<&T::EnableRetryDelay>("EnableRetryDelay").Needs("retrytransferonallerrors").Help("Whether to pause before each further try")
+      .Published<&T::RetryDelay>("RetryDelay").Needs("enableretrydelay").Help("How long, in ms");
   return info;
 }
 
@@ -19,11 +21,12 @@ const TClass& TFTPLoggingOptions::Class() {
   using T = TFTPLoggingOptions;
   static const TClass& info = Describe<T, TSerializableObject>("TFTPLoggingOptions")
       .StoredAs("ftp.logging.options")
-      .Published<&T::ProgressLoggingEnabled>("ProgressLoggingEnabled")
-      .Published<&T::ProgressLoggingMode>("ProgressLoggingMode")
-      .Published<&T::ProgressPercInterval>("ProgressPercInterval")
-      .Published<&T::ProgressMillisecondInterval>("ProgressMillisecondInterval")
-      .Published<&T::LogConnectionStatus>("LogConnectionStatus");
+      .Summary("How a mirror reports its progress.")
+      .Published<&T::ProgressLoggingEnabled>("ProgressLoggingEnabled").Help("Whether the log shows how far it is")
+      .Published<&T::ProgressLoggingMode>("ProgressLoggingMode").Help("When it says so")
+      .Published<&T::ProgressPercInterval>("ProgressPercInterval").Help("After how many percent of all files or of one")
+      .Published<&T::ProgressMillisecondInterval>("ProgressMillisecondInterval").Help("After how many ms, with OnTimeElapsed")
+      .Published<&T::LogConnectionStatus>("LogConnectionStatus").Help("Whether the log shows what becomes of the connection");
   return info;
 }
 

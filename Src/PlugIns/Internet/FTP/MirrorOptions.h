@@ -13,7 +13,8 @@ class TFTPRetryOptions : public TSerializableObject {
 };
 
 enum class TFileTransferProgressMode { OnTotalPercentage, OnFilePercentage, OnTimeElapsed };
-CORVANE_ENUM(TFileTransferProgressMode, "OnTotalPercentage", "OnFilePercentage", "OnTimeElapsed")
+CORVANE_ENUM(TFileTransferProgressMode, "OnTotalPercentage: On Total Percentage", "OnFilePercentage: On File Percentage",
+             "OnTimeElapsed: On Time Elapsed")
 
 class TFTPLoggingOptions : public TSerializableObject {
  public:

@@ -264,43 +264,49 @@ const TClass& TFTPScriptItem::Class() {
   using T = TFTPScriptItem;
   static const TClass& info = Describe<T, TSerializableObject>("TFTPScriptItem")
       .Abstract()
-      .Published<&T::IgnoreError>("IgnoreError").Default(false)
-      .Published<&T::Enabled>("Enabled").Default(true);
+      .Published<&T::IgnoreError>("IgnoreError").Default(false).Help("Go on when this step fails")
+      .Published<&T::Enabled>("Enabled").Default(true).Help("Whether it is done");
   return info;
 }
 
 const TClass& TFTPScriptIntoVariable::Class() {
   using T = TFTPScriptIntoVariable;
   static const TClass& info =
-      Describe<T, TFTPScriptItem>("TFTPScriptIntoVariable").Abstract().Published<&T::VariableName>("VariableName");
+      Describe<T, TFTPScriptItem>("TFTPScriptIntoVariable").Abstract().Published<&T::VariableName>("VariableName")
+          .Names<TVariableName>().Help("Gets the answer");
   return info;
 }
 
 const TClass& TFTPScriptRemoteDir::Class() {
   using T = TFTPScriptRemoteDir;
-  static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteDir").Abstract().Published<&T::RemoteDir>("RemoteDir");
+  static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteDir").Abstract().Published<&T::RemoteDir>("RemoteDir")
+      .Help("The folder on the server");
   return info;
 }
 
 const TClass& TFTPScriptRemoteFile::Class() {
   using T = TFTPScriptRemoteFile;
-  static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteFile").Abstract().Published<&T::RemoteFile>("RemoteFile");
+  static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteFile").Abstract().Published<&T::RemoteFile>("RemoteFile")
+      .Help("The file on the server");
   return info;
 }
 
 const TClass& TFTPScriptGetCurrentDir::Class() {
   static const TClass& info =
-      Describe<TFTPScriptGetCurrentDir, TFTPScriptIntoVariable>("TFTPScriptGetCurrentDir").StoredAs("ftp.script.getcurrentdir");
+      Describe<TFTPScriptGetCurrentDir, TFTPScriptIntoVariable>("TFTPScriptGetCurrentDir").StoredAs("ftp.script.getcurrentdir")
+      .Summary("Puts the folder in which the connection is into a variable.");
   return info;
 }
 
 const TClass& TFTPScriptChangeDir::Class() {
-  static const TClass& info = Describe<TFTPScriptChangeDir, TFTPScriptRemoteDir>("TFTPScriptChangeDir").StoredAs("ftp.script.changedir");
+  static const TClass& info = Describe<TFTPScriptChangeDir, TFTPScriptRemoteDir>("TFTPScriptChangeDir").StoredAs("ftp.script.changedir")
+      .Summary("Goes to another folder.");
   return info;
 }
 
 const TClass& TFTPScriptChangeDirUp::Class() {
-  static const TClass& info = Describe<TFTPScriptChangeDirUp, TFTPScriptItem>("TFTPScriptChangeDirUp").StoredAs("ftp.script.changeup");
+  static const TClass& info = Describe<TFTPScriptChangeDirUp, TFTPScriptItem>("TFTPScriptChangeDirUp").StoredAs("ftp.script.changeup")
+      .Summary("Goes to the folder above.");
   return info;
 }
 
@@ -308,18 +314,21 @@ const TClass& TFTPScriptListDir::Class() {
   using T = TFTPScriptListDir;
   static const TClass& info = Describe<T, TFTPScriptIntoVariable>("TFTPScriptListDir")
       .StoredAs("ftp.script.listdir")
-      .Published<&T::Spec>("Spec")
-      .Published<&T::Details>("Details").Default(false);
+      .Summary("Puts a list of the folder into a variable.")
+      .Published<&T::Spec>("Spec").Help("Which files, such as *.zip; empty: all")
+      .Published<&T::Details>("Details").Default(false).Help("With size and date");
   return info;
 }
 
 const TClass& TFTPScriptMakeDir::Class() {
-  static const TClass& info = Describe<TFTPScriptMakeDir, TFTPScriptRemoteDir>("TFTPScriptMakeDir").StoredAs("ftp.script.makedir");
+  static const TClass& info = Describe<TFTPScriptMakeDir, TFTPScriptRemoteDir>("TFTPScriptMakeDir").StoredAs("ftp.script.makedir")
+      .Summary("Makes a folder.");
   return info;
 }
 
 const TClass& TFTPScriptDeleteDir::Class() {
-  static const TClass& info = Describe<TFTPScriptDeleteDir, TFTPScriptRemoteDir>("TFTPScriptDeleteDir").StoredAs("ftp.script.deletedir");
+  static const TClass& info = Describe<TFTPScriptDeleteDir, TFTPScriptRemoteDir>("TFTPScriptDeleteDir").StoredAs("ftp.script.deletedir")
+      .Summary("Deletes an empty folder.");
   return info;
 }
 
@@ -327,13 +336,15 @@ const TClass& TFTPScriptFileSize::Class() {
   using T = TFTPScriptFileSize;
   static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptFileSize")
       .StoredAs("ftp.script.filesize")
-      .Published<&T::VariableName>("VariableName");
+      .Summary("Puts the size of a file into a variable.")
+      .Published<&T::VariableName>("VariableName").Names<TVariableName>().Help("Gets the size in bytes");
   return info;
 }
 // clang-format on
 
 const TClass& TFTPScriptDeleteFile::Class() {  // stored as it was once misspelt
-  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile").StoredAs("ftp.script.deltefile");
+  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile").StoredAs("ftp.script.deltefile")
+      .Summary("Deletes a file.");
   return info;
 }
 
@@ -342,7 +353,8 @@ const TClass& TFTPScriptRenameFile::Class() {
   using T = TFTPScriptRenameFile;
   static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptRenameFile")
       .StoredAs("ftp.script.renamefile")
-      .Published<&T::NewName>("NewName");
+      .Summary("Renames a file.")
+      .Published<&T::NewName>("NewName").Help("Its new name");
   return info;
 }
 
@@ -350,15 +362,17 @@ const TClass& TFTPScriptUploadFile::Class() {
   using T = TFTPScriptUploadFile;
   static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptUploadFile")
       .StoredAs("ftp.script.uploadfile")
-      .Published<&T::LocalFile>("LocalFile")
-      .Published<&T::CompareFileSize>("CompareFileSize").Default(false);
+      .Summary("Sends a file.")
+      .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Help("The file here")
+      .Published<&T::CompareFileSize>("CompareFileSize").Default(false).Help("Whether both files must have the same size then");
   return info;
 }
 // clang-format on
 
 const TClass& TFTPScriptDownloadFile::Class() {
   static const TClass& info =
-      Describe<TFTPScriptDownloadFile, TFTPScriptUploadFile>("TFTPScriptDownloadFile").StoredAs("ftp.script.downloadfile");
+      Describe<TFTPScriptDownloadFile, TFTPScriptUploadFile>("TFTPScriptDownloadFile").StoredAs("ftp.script.downloadfile")
+      .Summary("Fetches a file.");
   return info;
 }
 
@@ -374,7 +388,8 @@ const TClass& TFTPAction::Class() {
   static const TClass& info = Describe<T, TConnectionUser>("TFTPAction")
       .Title("FTP Client (DEPRECATED)").HelpPage(810, "Plugins\\FTP.html")
       .StoredAs("action.ftp.script")
-      .Summary("Does a few steps on an FTP server in one login. New projects use FTP Connect and its steps.")
+      .Summary("Does a few steps on an FTP server in one login: ftp.script.changedir, changeup, getcurrentdir, listdir, makedir, "
+               "deletedir, uploadfile, downloadfile, renamefile, deltefile and filesize. New projects use FTP Connect and its steps.")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(21)
       .Published<&T::UserID>("UserID")

@@ -209,7 +209,7 @@ const TClass& TFTPChangeDirAction::Class() {
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")
       .Title("FTP Change Directory")
       .StoredAs("action.ftp.changedir")
-      .Summary("Goes to another directory of an FTP server, for the actions that follow.")
+      .Summary("Goes to another folder of an FTP server, for the actions that follow.")
       .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
   return info;
 }
@@ -218,7 +218,7 @@ const TClass& TFTPChangeUpAction::Class() {
   static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction")
       .StoredAs("action.ftp.changeup")
       .Title("FTP Change Up Directory")
-      .Summary("Goes to the directory above, on an FTP server.");
+      .Summary("Goes to the folder above, on an FTP server.");
   return info;
 }
 
@@ -227,9 +227,9 @@ const TClass& TFTPCreateDirAction::Class() {
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPCreateDirAction")
       .Title("FTP Create Directory")
       .StoredAs("action.ftp.dir.create")
-      .Summary("Makes a directory on an FTP server.")
+      .Summary("Makes a folder on an FTP server.")
       .Published<&T::NewDirectory>("NewDirectory").Caption("New directory name")
-          .Help("Only the last directory of the path is made; those above it must be there")
+          .Help("Only the last folder of the path is made; those above it must be there")
       .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false).Caption("Don't fail if directory exists");
   return info;
 }
@@ -239,7 +239,7 @@ const TClass& TFTPDeleteDirAction::Class() {
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
       .Title("FTP Delete Directory")
       .StoredAs("action.ftp.dir.delete")
-      .Summary("Deletes a directory of an FTP server.")
+      .Summary("Deletes a folder of an FTP server.")
       .Published<&T::Directory>("Directory").Caption("Directory name")
       .Published<&T::Recursive>("Recursive").Default(false).Help("With all that is in it");
   return info;
@@ -263,7 +263,7 @@ const TClass& TFTPRenameFileAction::Class() {
       .Summary("Renames or moves a file on an FTP server.")
       .Published<&T::FileName>("FileName").Caption("File name")
       .Published<&T::NewName>("NewName").Caption("New name")
-          .Help("The whole new path: a bare name moves the file into the directory in which the connection is");
+          .Help("The whole new path: a bare name moves the file into the folder in which the connection is");
   return info;
 }
 
@@ -291,7 +291,7 @@ const TClass& TFTPGetRemoteDirAction::Class() {
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction")
       .Title("FTP Get Remote Directory")
       .StoredAs("action.ftp.remotdir.get")
-      .Summary("Puts the directory in which an FTP connection is into a variable.")
+      .Summary("Puts the folder in which an FTP connection is into a variable.")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
@@ -301,9 +301,9 @@ const TClass& TFTPListDirAction::Class() {
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPListDirAction")
       .Title("FTP List Directory")
       .StoredAs("action.ftp.dir.list")
-      .Summary("Lists the directory in which an FTP connection is, in the log or in a variable.")
+      .Summary("Lists the folder in which an FTP connection is, in the log or in a variable.")
       .Published<&T::FileSpec>("FileSpec").Caption("File spec")
-          .Help("Which files, such as *.zip; empty: all files and directories. Some servers know no masks")
+          .Help("Which files, such as *.zip; empty: all files and folders. Some servers know no masks")
       .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
       .Published<&T::ListToMwLog>("ListToMwLog").Default(false).Caption("List to log")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the list, one entry a line");

@@ -223,9 +223,9 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
-      .Title("FTP Upload").HelpPage(6180)
+      .Title("FTP Upload", "send publish").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
-      .Summary("Sends files to the directory of an FTP server in which the connection is.")
+      .Summary("Sends files to the folder of an FTP server in which the connection is.")
       .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
           .Help("true: the files of localdir that match filespec; false: those of the file set")
       .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory").Help("The folder that holds the files")

@@ -5,7 +5,8 @@
 namespace Brantex {
 
 enum class TFTPWaitType { wfFileExists, wfFileDoesntExist, wfFileChanged, wfFileStoppedChanging };
-CORVANE_ENUM(TFTPWaitType, "wfFileExists", "wfFileDoesntExist", "wfFileChanged", "wfFileStoppedChanging")
+CORVANE_ENUM(TFTPWaitType, "wfFileExists: Wait for file to exist", "wfFileDoesntExist: Wait for file to not exist",
+             "wfFileChanged: Wait for file to change", "wfFileStoppedChanging: Wait for file to stop changing")
 
 // Waits until a file on the server is there, is gone, changes or stops changing.
 class TFTPWaitForFileAction : public TBaseWaitAction {

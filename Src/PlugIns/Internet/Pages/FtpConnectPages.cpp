@@ -81,8 +81,8 @@ class TFTPConnectFrame : public TPropertyPage {
     DropDown("cbConnectionType", "Connection Type", "UseSSL").WithItems({"FTP", "FTPS (SSL)"});
     Heading("FTP options");
     Check("chkPassive", "Passive", "Passive");
-    Radio("rbBinary", "Binary transfer mode", "TransferType=ftBinary");
-    Radio("rbASCII", "ASCII transfer mode", "TransferType=ftASCII");
+    Radio("rbBinary", "", "TransferType=ftBinary");
+    Radio("rbASCII", "", "TransferType=ftASCII");
     Check("chkKeepAlives", "Enable keep alives", "EnableKeepAlives");
     Check("chkUseHOST", "Use HOST command", "UseHOST");
     Check("chkDetailedLogging", "Detailed FTP logging", "DetailedLogging");
@@ -123,8 +123,8 @@ class TFTPMoreOptionsFrame : public TPropertyPage {
     Heading("FTP options");
     Check("chkPassive", "Passive", "Passive");
     Check("chkDetailedLogging", "Detailed logging", "DetailedLogging");
-    Radio("rbBinary", "Binary transfer mode", "TransferType=ftBinary");
-    Radio("rbASCII", "ASCII transfer mode", "TransferType=ftASCII");
+    Radio("rbBinary", "", "TransferType=ftBinary");
+    Radio("rbASCII", "", "TransferType=ftASCII");
   }
 };
 

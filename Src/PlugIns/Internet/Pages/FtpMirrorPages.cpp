@@ -1,3 +1,4 @@
+#include "PlugIns/Internet/FTP/MirrorOptions.h"
 #include "PlugIns/Internet/Pages/StepPage.h"
 
 namespace Brantex {
@@ -6,8 +7,8 @@ namespace {
 class TFTPMirrorFrame : public TFTPStepPage {
  public:
   TFTPMirrorFrame() : TFTPStepPage("FTP Mirror", "Mirror") {
-    Radio("rbLocalToRemote", "Mirror local to remote", "MirrorOperation=moLocalToRemote");
-    Radio("rbRemoteToLocal", "Mirror remote to local", "MirrorOperation=moRemoteToLocal");
+    Radio("rbLocalToRemote", "", "MirrorOperation=moLocalToRemote");
+    Radio("rbRemoteToLocal", "", "MirrorOperation=moRemoteToLocal");
     Heading("Local directory");
     Edit("txtLocalDir", "", "LocalDir").Folder("Local Mirror Directory");
     Heading("Remote directory");
@@ -99,8 +100,7 @@ class TFTPMirrorLoggingOptFrame : public TPropertyPage {
   TFTPMirrorLoggingOptFrame() : TPropertyPage("Progress Logging") {
     Heading("Progress");
     Check("chkEnabled", "Enabled", "LoggingOptions.ProgressLoggingEnabled");
-    DropDown("cbMode", "", "LoggingOptions.ProgressLoggingMode")
-        .WithItems({"On Total Percentage", "On File Percentage", "On Time Elapsed"});
+    DropDown("cbMode", "", "LoggingOptions.ProgressLoggingMode").WithItems(EnumInfoOf<TFileTransferProgressMode>().Words);
     Spin("spPercentage", "Percentage Interval", "LoggingOptions.ProgressPercInterval").Range(0, 100);
     Spin("spMilliseconds", "Milliseconds Interval", "LoggingOptions.ProgressMillisecondInterval").Range(0, 86400000).Beside();
     Note("", "All progress updates rated limited to at most one per second.");

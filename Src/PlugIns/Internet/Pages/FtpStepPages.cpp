@@ -117,10 +117,10 @@ class TFTPWaitForFileFrame : public TFTPStepPage {
  public:
   TFTPWaitForFileFrame() : TFTPStepPage("Wait For File") {
     Edit("txtFilename", "File to wait for", "FileName");
-    Radio("rbExists", "Wait for file to exist", "WaitType=wfFileExists");
-    Radio("rbDoesntExist", "Wait for file to not exist", "WaitType=wfFileDoesntExist");
-    Radio("rbChanged", "Wait for file to change", "WaitType=wfFileChanged");
-    Radio("rbStoppedChanging", "Wait for file to stop changing", "WaitType=wfFileStoppedChanging");
+    Radio("rbExists", "", "WaitType=wfFileExists");
+    Radio("rbDoesntExist", "", "WaitType=wfFileDoesntExist");
+    Radio("rbChanged", "", "WaitType=wfFileChanged");
+    Radio("rbStoppedChanging", "", "WaitType=wfFileStoppedChanging");
     Check("chkFail", "Fail if the file doesn't exist", "FailIfDoesntExist");
     Reconnect();
   }

@@ -17,7 +17,7 @@ class TInetHTTPGetFrame : public TPropertyPage {
     Check("chkTLSv1_1", "TLS v1.1", "AllowedTLSVersions=tlsV1_1").Beside();
     Check("chkTLSv1_2", "TLS v1.2", "AllowedTLSVersions=tlsV1_2").Beside();
     Heading("Download to");
-    Radio("rbCheckExists", "Just check that file exists", "DownloadTo=dCheckExists");
+    Radio("rbCheckExists", "", "DownloadTo=dCheckExists");
     Radio("rbSaveToFile", "", "DownloadTo=dSaveToFile");
     BeginPanel("panFile");
     Edit("txtFile", "", "DownloadToFile");

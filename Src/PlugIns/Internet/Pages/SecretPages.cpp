@@ -59,7 +59,7 @@ class TAzureKVGetSecretAuthFrame : public TStoreLoginPage {
     Edit("txtCertificateFile", "Certificate File", "CertificateFile").File("Select pfx file", "*.pfx");
     Password("txtCertificatePassword", "Certificate Password", "CertificatePassword");
     Edit("txtThumbprint", "Certificate Thumbprint", "CertificateThumbprint");
-    DropDown("cbStoreLocation", "Certificate Store", "CertificateStoreLocation").WithItems({"Current User", "Local Machine"});
+    DropDown("cbStoreLocation", "Certificate Store", "CertificateStoreLocation");
     TControl& names = DropDown("cbStoreName", "Store Name", "CertificateStoreName");
     for (size_t i = 0; i < EnumInfoOf<TCertificateStoreName>().Members.size(); ++i)
       names.Items.push_back(ToDisplayString(TCertificateStoreName(i)));

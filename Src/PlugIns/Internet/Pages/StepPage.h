@@ -37,7 +37,7 @@ class TSFTPStepPage : public TConnectionStepPage {
     if (!reconnect.empty()) Check("chkReconnect", std::move(reconnect), "AutoReConnect");
   }
   void Overwrite(std::string_view property = "Overwrite") { Check("chkOverwrite", "Overwrite", property); }
-  void CaseConversion() { DropDown("cbCaseConvert", "Case conversion", "CaseConvert").WithItems({"None", "Lowercase", "Uppercase"}); }
+  void CaseConversion() { DropDown("cbCaseConvert", "Case conversion", "CaseConvert"); }
 };
 
 }  // namespace Brantex

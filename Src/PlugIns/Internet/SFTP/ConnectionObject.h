@@ -17,7 +17,7 @@ CORVANE_ENUM(TSFTPProtocolVersion, "SFTP3", "SFTP4", "SFTP5", "SFTP6")
 
 // What becomes of a file's name on its way to the other side.
 enum class TSFTPCaseConversion { ccNone, ccLower, ccUpper };
-CORVANE_ENUM(TSFTPCaseConversion, "ccNone", "ccLower", "ccUpper")
+CORVANE_ENUM(TSFTPCaseConversion, "ccNone: None", "ccLower: Lowercase", "ccUpper: Uppercase")
 std::string ConvertCase(const std::string& name, TSFTPCaseConversion conversion);
 
 // Which files of a folder are meant. An empty mask, "*" and "*.*" are all.

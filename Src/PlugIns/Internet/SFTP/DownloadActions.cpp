@@ -65,13 +65,13 @@ const TClass& TSFTPDownloadFilesAction::Class() {
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
       .Title("SFTP Download Files").HelpPage(9730)
       .StoredAs("action.sftp.files.download")
-      .Summary("Fetches the files of a directory from an SFTP server.")
+      .Summary("Fetches the files of a folder from an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all directories below, too")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all folders below, too")
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone).Caption("Case conversion")
-          .Help("ccLower and ccUpper change the names that the files get here")
+          .Help("The letters of the names that the files get here")
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }

@@ -29,9 +29,9 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateDirectoryAction")
       .Title("SFTP Create Directory").HelpPage(9680)
       .StoredAs("action.sftp.directory.create")
-      .Summary("Makes a directory on an SFTP server.")
+      .Summary("Makes a folder on an SFTP server.")
       .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory")
-          .Help("Only the last directory of the path is made; those above it must be there")
+          .Help("Only the last folder of the path is made; those above it must be there")
       .Published<&T::FailIfDirectoryExists>("FailIfDirectoryExists").Default(false).Caption("Fail if directory exists")
       .Section("Permissions")
       .Published<&T::UserReadPermission>("UserReadPermission").Default(true)
@@ -63,7 +63,7 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction")
       .Title("SFTP Remove Directory")
       .StoredAs("action.sftp.directory.remove")
-      .Summary("Removes a directory of an SFTP server.")
+      .Summary("Removes a folder of an SFTP server.")
       .Published<&T::Path>("Path").Caption("Remote path")
       .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true).Caption("Fail if not empty").Help("Otherwise all that is in it goes too")
       .Public<&T::GetRecursive, &T::SetRecursive>("Recursive");
@@ -105,12 +105,12 @@ const TClass& TSFTPRemoveFilesAction::Class() {
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction")
       .Title("SFTP Remove Files")
       .StoredAs("action.sftp.files.remove")
-      .Summary("Removes the files of a directory of an SFTP server.")
+      .Summary("Removes the files of a folder of an SFTP server.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.tmp; * for all")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive")
           .Help("Whether *.tmp leaves out B.TMP; otherwise that is removed, too")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too; the directories stay");
+      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all folders below, too; the folders stay");
   return info;
 }
 // clang-format on
@@ -133,7 +133,7 @@ const TClass& TSFTPRenameFileAction::Class() {
       .Summary("Renames or moves a file on an SFTP server.")
       .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
       .Published<&T::NewRemoteFile>("NewRemoteFile").Caption("New remote file name")
-          .Help("The whole new path: a bare name moves the file into the login directory")
+          .Help("The whole new path: a bare name moves the file into the login folder")
       .Published<&T::Overwrite>("Overwrite").Default(false).Help("Replace a file that has the new name");
   return info;
 }
@@ -212,13 +212,13 @@ const TClass& TSFTPListFilesAction::Class() {
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPListFilesAction")
       .Title("SFTP List Files")
       .StoredAs("action.sftp.files.list")
-      .Summary("Lists a directory of an SFTP server, in the log or in a variable.")
+      .Summary("Lists a folder of an SFTP server, in the log or in a variable.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.log leaves out A.LOG")
       .Published<&T::IncludeFiles>("IncludeFiles").Default(true).Caption("Include files")
       .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true).Caption("Include directories")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("All directories below, too; only with includedirectories = true")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("All folders below, too; only with includedirectories = true")
       .Published<&T::LongFileNames>("LongFileNames").Default(false).Caption("Long filenames").Help("With permissions, owner, size and date")
       .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable")
           .Help("Gets the list, which then isn't in the log");
@@ -277,8 +277,8 @@ const TClass& TSFTPQueryHomeDirectoryAction::Class() {
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryHomeDirectoryAction")
       .Title("SFTP Query Home Directory")
       .StoredAs("action.sftp.home.query")
-      .Summary("Asks an SFTP server for the home directory of a user.")
-      .Published<&T::UserName>("UserName").Caption("Username").Help("Whose home directory; needed")
+      .Summary("Asks an SFTP server for the home folder of a user.")
+      .Published<&T::UserName>("UserName").Caption("Username").Help("Whose home folder; needed")
       .Published<&T::HomeDirPath>("HomeDirPath").Caption("Save to variable");
   return info;
 }

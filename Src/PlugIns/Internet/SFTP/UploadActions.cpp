@@ -117,13 +117,13 @@ const TClass& TSFTPUploadFilesAction::Class() {
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesAction")
       .Title("SFTP Upload Files").HelpPage(9710)
       .StoredAs("action.sftp.files.upload")
-      .Summary("Sends the files of a directory to an SFTP server.")
+      .Summary("Sends the files of a folder to an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
       .Published<&T::LocalMask>("LocalMask").Caption("Local mask").Help("Which files, such as *.zip; * for all")
-      .Published<&T::RemotePath>("RemotePath").Caption("Remote path").Help("The directory on the server; it is made when it is missing")
+      .Published<&T::RemotePath>("RemotePath").Caption("Remote path").Help("The folder on the server; it is made when it is missing")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.txt leaves out A.TXT")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too")
-      .Redeclare("CaseConvert").Help("ccLower and ccUpper change the names that the files get on the server");
+      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all folders below, too")
+      .Redeclare("CaseConvert").Help("The letters of the names that the files get on the server");
   return info;
 }
 // clang-format on
@@ -156,8 +156,8 @@ const TClass& TSFTPUploadFilesetAction::Class() {
       .Summary("Sends the files of a file set to an SFTP server.")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("Source FileSet")
       .Published<&T::DestinationDirectory>("DestinationDirectory").Caption("Destination directory")
-          .Help("On the server; the files lie below it as they do below the base directory of the file set")
-      .Redeclare("CaseConvert").Help("ccLower and ccUpper change the names that the files get on the server");
+          .Help("On the server; the files lie below it as they do below the base folder of the file set")
+      .Redeclare("CaseConvert").Help("The letters of the names that the files get on the server");
   return info;
 }
 // clang-format on
@@ -191,7 +191,7 @@ const TClass& TSFTPUploadFileAction::Class() {
       .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source file").Help("A single file, no mask")
       .Published<&T::DestinationFile>("DestinationFile").Caption("Destination file")
           .Help("On the server. After a / at its end, and when it is empty, the file keeps its name")
-      .Redeclare("CaseConvert").Help("ccLower and ccUpper change the name that the file gets on the server");
+      .Redeclare("CaseConvert").Help("The letters of the name that the file gets on the server");
   return info;
 }
 

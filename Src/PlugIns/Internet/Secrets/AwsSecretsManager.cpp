@@ -218,7 +218,8 @@ const TClass& TAWSGetSecretAction::Class() {
       .Published<&T::VariableName>("VariableName").Caption("Save to variable").Help("A password variable, so that nothing shows the secret")
       .Section("Authentication")
       .Published<&T::AuthType>("AuthType").Default(TAwsAuthType::StaticCredentials).Caption("Authentication type")
-          .Help("By the keys below, by the role of this machine, or by what the environment and the files in ~/.aws say")
+          .Help("By accesskey and secretkey, by the role of this machine, or by what the environment and the files in ~/.aws "
+                "say")
       .Published<&T::AccessKey>("AccessKey").Caption("Access key")
       .Published<&T::SecretKey>("SecretKey").Encrypted().Caption("Secret key")
       .Published<&T::Profile>("Profile").Help("For DefaultCredentials: the profile in those files");

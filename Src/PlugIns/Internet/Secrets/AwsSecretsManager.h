@@ -19,7 +19,8 @@ struct TAwsEndpoints {
 TAwsEndpoints& AwsEndpoints();
 
 enum class TAwsAuthType { StaticCredentials, EC2InstanceRole, DefaultCredentials };
-CORVANE_ENUM(TAwsAuthType, "StaticCredentials", "EC2InstanceRole", "DefaultCredentials")
+CORVANE_ENUM(TAwsAuthType, "StaticCredentials: AWS Signature v4", "EC2InstanceRole: IAM Roles for EC2",
+             "DefaultCredentials: Default or Profile")
 
 struct TAwsCredentials {
   std::string AccessKeyId, SecretAccessKey, SessionToken;

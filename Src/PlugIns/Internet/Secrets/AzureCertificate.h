@@ -15,7 +15,7 @@ struct EAzureJWTException : Exception {
 };
 
 enum class TCertificateStoreLocation { CurrentUser, LocalMachine };
-CORVANE_ENUM(TCertificateStoreLocation, "CurrentUser", "LocalMachine")
+CORVANE_ENUM(TCertificateStoreLocation, "CurrentUser: Current User", "LocalMachine: Local Machine")
 enum class TCertificateStoreName { My, Root, CertificateAuthority, TrustedPeople, TrustedPublisher, AddressBook, AuthRoot, Disallowed };
 CORVANE_ENUM(TCertificateStoreName, "My", "Root", "CertificateAuthority", "TrustedPeople", "TrustedPublisher", "AddressBook", "AuthRoot",
              "Disallowed")

@@ -55,7 +55,8 @@ class TAzureKeyVaultClient {
 };
 
 enum class TAzureAuthType { atClientSecret, atCertFile, atCertStore, atSystemManaged, atUserManaged };
-CORVANE_ENUM(TAzureAuthType, "atClientSecret", "atCertFile", "atCertStore", "atSystemManaged", "atUserManaged")
+CORVANE_ENUM(TAzureAuthType, "atClientSecret: Client Secret", "atCertFile: Certificate File", "atCertStore: Certificate Store",
+             "atSystemManaged: System Assigned Managed Identity", "atUserManaged: User Assigned Managed Identity")
 
 class TAzureKVGetSecretAction : public TGetSecretAction {
  public:

@@ -470,8 +470,8 @@ const TClass& TVariable::Class() {
       .Published<&TVariable::GetMakeEnv, &TVariable::SetMakeEnv>("MakeEnv").Default(false)
           .Help("Programs get it as an environment variable")
       .Published<&TVariable::GetIsPersistent, &TVariable::SetIsPersistent>("IsPersistent").Default(false)
-          .Help("Keep its value for the next run. It lies in NAME.cvpInf beside the project: who renames or copies the project takes "
-                "that file along, or the value begins again")
+          .Help("Keep its value for the next run, when this one ends or leaves a Mutex. It lies in NAME.cvpInf beside the project: who "
+                "renames or copies the project takes that file along, or the value begins again")
       .Published<&TVariable::GetComment, &TVariable::SetComment>("Comment")
           .Help("What it is for")
       .Published<&TVariable::GetVariableType, &TVariable::SetVariableType>("VariableType").Default(TVariableType::btVariant)

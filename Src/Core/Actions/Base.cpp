@@ -15,6 +15,7 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
+#include "Core/Variables/Variable.h"
 #include "Platform/Guid.h"
 #include "Platform/Module.h"
 #include "Platform/StopScope.h"
@@ -609,7 +610,7 @@ void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOri
 
 void TMwAction::SetVariable(const std::string& name, TExpandedText value) {
   const TOrigin origin = value.Settle();
-  SetVariable(name, value.Text, origin, value.Date ? TVariant(*value.Date) : TVariant());
+  SetVariable(name, value.Text, origin, BesideOf(value));
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {

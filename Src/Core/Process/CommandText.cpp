@@ -141,16 +141,21 @@ std::vector<std::string> SplitArguments(const TExpandedText& text) {
 void TShellCommand::Add(const TExpandedText& text) {
   TFolders folders;
   const auto signBehind = [&](size_t i) { return i + 1 < text.Pieces.size() ? text.TextOf(text.Pieces[i + 1]).substr(0, 1) : ""; };
+  std::string known;  // what doesn't come from outside
+  for (const TPiece& piece : text.Pieces) known += IsForeign(piece) ? std::string_view() : text.TextOf(piece);
+  std::string_view behind = known;
   for (size_t i = 0; i < text.Pieces.size(); ++i) {
     const TPiece& piece = text.Pieces[i];
     const std::string_view value = text.TextOf(piece);
+    if (!IsForeign(piece)) behind.remove_prefix(value.size());
     if (!piece.IsValue) {
       const TShellText::TPlace place = FShell.Place();
-      FShell.Add(folders.Mended(Text::Replace(value, "\r\n", "\n"), place == TShellText::InDouble || place == TShellText::InSingle));
+      FShell.Add(folders.Mended(Text::Replace(value, "\r\n", "\n"), place == TShellText::InDouble || place == TShellText::InSingle),
+                 behind);
       continue;
     }
     folders.SawValue(value);
-    if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"));
+    if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"), behind);
     else AddValue(value, piece.Origin, signBehind(i) == "\"");
   }
 }

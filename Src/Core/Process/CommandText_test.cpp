@@ -43,6 +43,7 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
   const std::pair<const char*, std::string> cases[] = {
       {"printf '<%s>' \"@O/x\" '@O' \"$(basename \"@O\")\"", "<" + value + "/x><" + value + "><" + value + ">"},
       {"printf '<%s>' \"@O\" @F", "<" + value + "\n><" + name + ">"},
+      {"((printf %s '@O'); echo \"@F\" '@O')", value + name + " " + value},
       {"cat <<END\n@O.\nEND", value + "\n."},
       {"cat <<'END'\n@O.\nEND", value + "\n."},
       {"cat <<END\n@OEND\necho x", value + "\nx"},

@@ -56,7 +56,7 @@ TVariant InitialValue(TVariableType type) {
 // A date without a format is read month first: 01/12/2026 that a variable has written as dd/mm/yyyy would come back as another day.
 std::optional<TDateTime> ReadDayFirst(const std::string& text, const std::string& format) {
   const bool isDayFirst = !format.empty() && (format[0] == 'd' || format[0] == 'D') && format.find_first_of("yY") != format.npos;
-  return isDayFirst ? TDateTimeUtils::TryReadAsWritten(text, format) : std::nullopt;
+  return isDayFirst ? TDateTimeUtils::TryReadAsWritten(Text::Trim(text), format) : std::nullopt;
 }
 
 std::string TextOrNothing(const TVariant& value) { return value.CanConvertToString() ? value.ToText() : std::string(); }

@@ -20,6 +20,7 @@ bool TCleanDirectoryAction::Execute() {
   deletion.EnableDelay = EnableDelay;
   try {
     if (IsRootFolder(folder)) throw EOSError(EPERM);
+    RefuseFolderAbove(folder);
     deletion.DeleteContents(FileOps::TOpenFolder(folder));
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to clean directory : " + folder, e.what()});

@@ -89,6 +89,7 @@ bool TDeleteDirectoryAction::Execute() {
 
 void TDeleteDirectoryAction::DeleteDirectory(const std::string& folder) {
   if (IsRootFolder(folder)) throw Exception("Error deleting directory : [" + SystemMessage(EPERM) + "] ");
+  RefuseFolderAbove(folder);
   TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
   deletion.ReadOnlyToo = DeleteReadOnly;
   deletion.LogEach = LogDeletedFiles;

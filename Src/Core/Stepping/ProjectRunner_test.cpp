@@ -408,6 +408,8 @@ TEST_F(TProjectRunnerTest, AFailureIsNamedByWhatBeganItNotByItsCleanUp) {
   EXPECT_EQ(Runner.GetOutcome().Errors, "no certificate");
   EXPECT_EQ(Run("try(" + std::string(failing) + ") catch(c) end"), "a fail catch c ok");
   EXPECT_EQ(Find("catch")->Caught, "bad: no certificate");
+  EXPECT_EQ(Run("try(a bad) catch(fail) end"), "a catch fail failed");
+  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
   List("Sub", failing);
   for (const char* list : {"call:Sub", "group(call:Sub)"}) {
     EXPECT_EQ(Run(list), "a fail failed");

@@ -104,6 +104,7 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
       {"%LINE%", "=", "main", "main = main  [string comparison evaluates true]", true},
       {"/a/KEEP.cfg", "=", "\\\\a\\\\keep.cfg", "/a/KEEP.cfg = \\a\\keep.cfg  [string comparison evaluates true]", true},
       {"/a/b", "does not match RegExp", "a\\\\\\\\b$", "\"/a/b\" does not match Regular Expression \"a\\\\b$\"", false},
+      {"\\\\b\\\\c", "is not in", "/a/b/c", "\"\\b\\c\" is not in \"/a/b/c\"", false},
       {"a/b", "=", "a\\\\b", "a/b = a\\b  [string comparison evaluates false]", false},
       {"%PW%", "=", "secret", "**** = ****  [string comparison evaluates true]", true},
       {"0123456789012345678901234567890123", "starts with", "0", "\"012345678901234567890123456789...\" starts with \"0\"", true},

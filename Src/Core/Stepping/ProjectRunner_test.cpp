@@ -79,6 +79,8 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   Depends("Three", "Two");
   Runner.SetTargetsToRun({lists->GetListByName("Two")->GetTargetID(), lists->GetListByName("Three")->GetTargetID()});
   EXPECT_EQ(Run(), "c d ok");  // chosen and needed, once
+  Runner.SetTargetsToRun({lists->GetListByName("Three")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
+  EXPECT_EQ(Run(), "c d ok");
   Runner.SetTargetsToRun({});
   EXPECT_EQ(Run("d"), "d ok");
   Depends("Default", "Two");

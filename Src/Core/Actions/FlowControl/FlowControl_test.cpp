@@ -710,6 +710,27 @@ action.group description=%OUT%
   EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
 }
 
+TEST_F(TFlowControlTest, SharedVariablesFollowAParameterWhileTheIncludedProjectRuns) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=TARGET
+variable name=HOST
+variable name=URL defaultvalue=//%HOST%/
+target name=Default
+  action.group description="%URL% %PORT%"
+)"));
+  const std::string log = Run(R"(
+variable name=TARGET defaultvalue=production
+variable name=HOST defaultvalue=%TARGET%.net
+variable name=PORT defaultvalue=%TARGET%1
+action.variable.set variablename=PORT newvalue=80
+action.project.include projectfile=%PROJECTDIR%/sub.cvp5
+  projectparametercollection
+    projectparameter name=TARGET strvalue=test
+action.group description="%HOST% %PORT%"
+)");
+  EXPECT_THAT(log, ::testing::AllOf(HasSubstr("> //test.net/ 80\n"), HasSubstr("> production.net 80\n")));
+}
+
 TEST_F(TFlowControlTest, ListsOfAnIncludedProjectFindEachOtherByName) {
   WriteAll(Folder / "inner.cvp5", TProjectText::From(R"(
 action.target.execute actionlistid=Build

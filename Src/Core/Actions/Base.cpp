@@ -15,6 +15,7 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
+#include "Core/Variables/Variable.h"
 #include "Platform/Module.h"
 #include "Platform/StopScope.h"
 
@@ -135,15 +136,13 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
 }
 
-// A command may have many lines, which the log shows below its title.
-static std::string OnOneLine(std::string title) {
-  constexpr int kMost = 100;
+static std::string OnOneLine(std::string title, size_t most) {
   if (title.find_first_of("\r\n") == title.npos) return title;
   std::vector<std::string> lines = Text::SplitLines(title);
   for (std::string& line : lines) line = Text::Trim(line);
   std::erase(lines, "");
   title = Text::Join(lines, " ");
-  return Text::Length(title) > kMost ? Text::SubString(title, 1, kMost) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
+  return Text::Length(title) > most ? Text::SubString(title, 1, int64_t(most)) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
 }
 
 std::string TMwAction::GetShownLogTitle() {
@@ -151,7 +150,8 @@ std::string TMwAction::GetShownLogTitle() {
   const bool mayChange = FExpandActionLogTitle && TExpressionEngine::HasExpression(title);
   const bool isSound = !mayChange || ExpandLogTitle(title).empty();  // else it is shown as it was written
   if (TActionRun* run = FRun) run->IsTitleSound = isSound;
-  return OnOneLine(MaskPasswords(std::move(title)));
+  const bool isAutomatic = FDescription.empty() && FActionLogTitle.empty();  // what it shortens, such as a command, stands below it
+  return OnOneLine(MaskPasswords(std::move(title)), isAutomatic ? 100 : 1000);
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
@@ -608,7 +608,7 @@ void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOri
 
 void TMwAction::SetVariable(const std::string& name, TExpandedText value) {
   const TOrigin origin = value.Settle();
-  SetVariable(name, value.Text, origin, value.Date ? TVariant(*value.Date) : TVariant());
+  SetVariable(name, value.Text, origin, BesideOf(value));
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {

@@ -193,6 +193,11 @@ TEST_F(ActionBase, ALogTitleMayStandBeforeTheDescriptionInAFile) {
   EXPECT_EQ(Run("action.probe actionlogtitle=Probe description=Foo"), "> Probe\nok");
   EXPECT_EQ(Run("variable name=P defaultvalue=\"src\\n\"\naction.probe description=\"Foo [ %P%/x\\ny ]\" expandactionlogtitle=true"),
             "> Foo [ src/x y ]\nok");
+  std::string servers;
+  for (int i = 0; i < 12; ++i) servers += "server.example\\n";
+  EXPECT_EQ(Run("variable name=P defaultvalue=\"" + servers + "\"\naction.probe description=\"To %P%end\""),
+            "> To " + Text::Replace(servers, "\\n", " ") + "end\nok")
+      << "nothing else in the log has these names";
 }
 
 TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {

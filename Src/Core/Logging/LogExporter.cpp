@@ -64,7 +64,7 @@ TDateTime TLogExporter::LastSignOfLife(TDatabase& database) const {
 
 TLogExporter::TOutcome TLogExporter::Outcome() const {
   if (FWasKilled) return BrokeOff;
-  if (FBuild.EndTime.Value == 0) return Running;
+  if (FBuild.EndTime.Value == 0) return Has(TMwLogExportOption::eoRunFails) ? Failed : Running;
   return FBuild.Stopped ? Stopped : FBuild.Result ? Succeeded : Failed;
 }
 

@@ -93,6 +93,8 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Say(1, "connecting");
   Flush();
   EXPECT_THAT(Page(), testing::AllOf(HasSubstr("<title>Running: demo</title>"), HasSubstr("data-result=\"2\"")));
+  EXPECT_THAT(Page({TMwLogExportOption::eoIncludeXMLRoot, TMwLogExportOption::eoRunFails}), HasSubstr("<title>Failed: demo</title>"))
+      << "a Finally exports it";
   Say(1, "no <server>", TStatusTag::Error);
   End(1, TMwActionStatus::bsError);
   EndBuild(false, 1);

@@ -374,6 +374,13 @@ TEST_F(TFTPActionsTest, WhatTheServerHidesKeepsItsFolder) {
               "? Not deleted, since they hold something that the server doesn't show, such as a link that leads nowhere:\r\n/old\r\n/old/deep\n"),
           EndsWith("ok")));
   EXPECT_EQ(Tree("server/."), "a= old/ old/deep/ old/deep/link->nothing");
+  // Such a link can also have the name of a new file or folder.
+  std::filesystem::remove("server");
+  Start();
+  WriteAll("loc/cur/new", "");
+  std::filesystem::create_symlink("nothing/x", "server/cur");
+  EXPECT_THAT(RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true"),
+              AllOf(HasSubstr("! /cur is a link on the server that leads nowhere"), EndsWith("failed")));
 }
 
 TEST_F(TFTPActionsTest, AServerThatChangesNamesLosesNothing) {
@@ -383,6 +390,14 @@ TEST_F(TFTPActionsTest, AServerThatChangesNamesLosesNothing) {
   EXPECT_THAT(RunWith(mirror), EndsWith("ok"));
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("? The server doesn't list all names as they were sent"), EndsWith("ok")));
   EXPECT_EQ(Tree("server/."), "a_b=");
+  // A file that was never sent, since it has gone meanwhile, is none with another name.
+  std::filesystem::remove("server");
+  Start();
+  for (const char* file : {"loc/a b", "loc/gone", "server/old"}) WriteAll(file, "");
+  EXPECT_THAT(RunWith(mirror + "\n  action.script name=OnStatusMessage scriptlanguage=JavaScript script=\"if (StatusMessage.MessageText == "
+                               "'Uploading Files...') new ActiveXObject('Scripting.FileSystemObject').DeleteFile('loc/gone')\""),
+              AllOf(HasSubstr("Gone meanwhile: "), EndsWith("ok")));
+  EXPECT_EQ(Tree("server/."), "a b=");
 }
 
 TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
@@ -405,6 +420,11 @@ TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
   std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::hours(9));
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("! FTP Mirror failed."), EndsWith("failed")));
   EXPECT_EQ(ReadAll("server/a"), "old!");
+  // What the last try has left goes, too.
+  std::filesystem::remove("server");
+  Start({"says:552 STOR"});
+  EXPECT_THAT(RunWith(mirror), EndsWith("failed"));
+  EXPECT_EQ(Tree("server/."), "");
   // Nor does it count that the file before went well.
   for (const char* file : {"loc/a", "loc/b/c"}) WriteAll(file, "new!");
   std::filesystem::remove("server");

@@ -61,6 +61,7 @@ struct TFTPMirrorAction::TRun {
   bool HasRefusedDate = false;
   int64_t ClockSkew = 0, SetDateSkew = 0;  // seconds that the server is ahead, at most; what a date needs to be shown as it was set
   TRemoteFolders Folders{Connection};
+  std::set<std::string> Sent;              // paths that the server got
   std::map<std::string, bool> KeepsNames;  // for folders in which something is to be deleted
   std::set<std::string> Kept;              // folders on the server that couldn't be deleted
   TClock::time_point LastCommand = TClock::now();
@@ -188,8 +189,14 @@ bool TFTPMirrorAction::KeepsNames(TRun& run, const TMirrorPlan& plan, const std:
   std::set<std::string> listed;
   bool isWhole = true;
   for (TFtpEntry& entry : client.List(&isWhole)) listed.insert(std::move(entry.Name));
-  return found->second = std::ranges::all_of(
-             sent, [&](const std::string& name) { return listed.contains(name) || (name.starts_with('.') && !client.ShowsHidden()); });
+  const auto isSent = [&](const std::string& name) {  // else it has gone here since the comparison
+    const std::string path = folder.empty() ? name : folder + "/" + name;
+    const auto below = run.Sent.lower_bound(path + "/");
+    return run.Sent.contains(path) || (below != run.Sent.end() && below->starts_with(path + "/"));
+  };
+  return found->second = std::ranges::all_of(sent, [&](const std::string& name) {
+           return listed.contains(name) || (name.starts_with('.') && !client.ShowsHidden()) || !isSent(name);
+         });
 }
 
 // Asked between two steps: ends the run, and keeps the connection alive while this machine is busy.
@@ -393,6 +400,22 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
 
 // ---- One step --------------------------------------------------------------------------------------------------------------------------
 
+// Of a link that leads nowhere, and that it keeps out of its list, a server only says that something is there.
+static std::string HiddenDeadLink(TFtpClient& client, std::string folder, const std::string& path) {
+  try {
+    for (const std::string& name : Text::Split(path, '/')) {
+      client.ChangeFolder(folder);
+      const auto entries = client.List(nullptr, true);
+      folder = JoinRemotePath(folder, name);
+      const bool isLink =
+          std::ranges::any_of(entries, [&](const TFtpEntry& entry) { return entry.Kind == TFtpEntry::Link && entry.Name == name; });
+      if (isLink && !client.SizeOf(folder) && client.Send("CWD " + folder).Code / 100 != 2) return folder;
+    }
+  } catch (const Exception&) {  // the failure itself is told anyway
+  }
+  return {};
+}
+
 void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
   try {
     MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
@@ -402,6 +425,10 @@ void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
   } catch (const Exception&) {
     static constexpr const char* kWork[] = {"transferred", "made", "deleted", "deleted"};
     LogError("Can't be " + std::string(kWork[step.Kind]) + ": " + step.Target);
+    const bool isNew = MirrorOperation == TFTPMirrorOperation::moLocalToRemote && !step.Source.empty() && !step.Replaced;
+    const std::string link =
+        isNew && run.Connection.IsConnected() ? HiddenDeadLink(run.Connection.Client(), run.RemoteRoot, step.Target) : std::string();
+    if (!link.empty()) LogError(link + " is a link on the server that leads nowhere: delete it there first");
     throw;
   }
 }
@@ -411,9 +438,10 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
   switch (step.Kind) {
     case TMirrorStep::Transfer:
       if (!Upload(run, step)) return;
+      if (run.DeletesOrphans) run.Sent.insert(step.Target);
       if (run.SetsDates) SetRemoteDate(run, path, step.Entry.Modified);
       return;
-    case TMirrorStep::MakeFolder: return run.Folders.Enter(path);
+    case TMirrorStep::MakeFolder: run.Folders.Enter(path); return void(run.Sent.insert(step.Target));
     case TMirrorStep::DeleteFile: run.Connection.Client().DeleteFile(path); break;
     case TMirrorStep::DeleteFolder:
       if (!DeleteRemoteFolder(run, path)) return;
@@ -499,6 +527,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
+    bool isTimeout = false;
     TFtpTransferState now;
     try {
       run.Folders.Enter(folder);
@@ -516,6 +545,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       throw;
     } catch (const Exception& e) {
       reason = e.Message();
+      isTimeout = dynamic_cast<const ESocketTimeout*>(&e);
     }
     const bool canResume = from == 0 || now.HasBegun;  // some servers refuse it
     if (now.HasBegun) sent = now;
@@ -543,6 +573,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       continue;
     }
     if (sent.HasBegun) DeleteHalf(run, target, trace);
+    if (isTimeout) throw ESocketTimeout(reason);  // which gets an advice of its own
     throw Exception("[" + target + "]: " + reason);
   }
 }

@@ -8,10 +8,10 @@ namespace Brantex::Test {
 // "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "plain"
 // (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when this
 // line comes for the second time), "says:226 TEXT" (at the end of each transfer), "says:452 STOR" (when that command ends; the old file
-// stays), "renames" (stores no blanks in names), "hides" (calls links what they lead to), "tells" (does so to who has entered, too, but not
-// to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut" (ends data without a word of TLS, that of the file "half" too
-// early), "climbs" (lists "../up"), "dots" (lists each folder itself, too, but for "locked", of which it shows nothing), "slow" (waits
-// before it answers a transfer), "injects" (an answer before TLS begins).
+// stays), "says:552 STOR" (likewise, but half of the new file stays), "renames" (stores no blanks in names), "hides" (calls links what they
+// lead to), "tells" (does so to who has entered, too, but not to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut"
+// (ends data without a word of TLS, that of the file "half" too early), "climbs" (lists "../up"), "dots" (lists each folder itself, too,
+// but for "locked", of which it shows nothing), "slow" (waits before it answers a transfer), "injects" (an answer before TLS begins).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -92,6 +92,8 @@ class Handler(base):
         if file.endswith('.refused'):
             os.unlink(file)
             return
+        if any(seen[-1].startswith(o[9:]) for o in options if o.startswith('says:5')):
+            os.truncate(file, os.path.getsize(file) // 2)
         for clock in [int(o[6:]) for o in options if o.startswith('clock:')]:
             os.utime(file, (time.time() + clock,) * 2)
 Handler.authorizer = authorizer

@@ -62,6 +62,16 @@ TEST_F(TSftpTest, AKeyThatWasCachedIsExpectedFromThenOn) {
   const std::string again = Run(login);
   EXPECT_THAT(again, HasSubstr("Server public key validated: "));
   EXPECT_THAT(again, Not(HasSubstr("cached")));
+  // One action may go through several servers: each has a key of its own.
+  TTestSshServer other;
+  const auto choose = [&](const std::string& property, const std::string& first, const std::string& second) {
+    return "Action." + property + " = PASS == 2 ? '" + second + "' : '" + first + "'; ";
+  };
+  EXPECT_THAT(Run("variable name=PASS\naction.forloop mwvariable=PASS fromvalue=1 tovalue=3\n  " + login +
+                  "    action.script name=BeforeAction scriptlanguage=JavaScript script=\"" +
+                  choose("Port", std::to_string(server->Port()), std::to_string(other.Port())) +
+                  choose("PrivateKeyFile", server->Folder / "id", other.Folder / "id") + "\""),
+              EndsWith("ok"));
 }
 
 TEST_F(TSftpTest, KeysOfPuttyOpenTheDoorToo) {
@@ -271,6 +281,19 @@ TEST_F(TSftpTest, AnUploadCountsOnlyWhenItsLastAnswerIsGood) {
   Write("file", "new");
   EXPECT_THAT(LogOf(server, "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/file destinationfile=/full"),
               AllOf(Not(HasSubstr("Uploaded")), Not(HasSubstr("incomplete")), EndsWith("failed")));  // what lies there now is another file
+}
+
+TEST_F(TSftpTest, WhatALostConnectionLeftGoesWithTheNextLoginOfItsRunOnly) {
+  TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
+  Write("file", "new");
+  const std::string removal = "Removing what the lost connection has left : /.corvane-broken.tmp\n";
+  const std::string upload =
+      "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/file destinationfile=/broken ignorefailure=true\n";
+  EXPECT_THAT(
+      LogOf(server, "action.group.parallel\n  action.group\n    " + upload + "sftp.checkconnected connectionname=srv autoreconnect=true"),
+      HasSubstr(removal));
+  EXPECT_THAT(LogOf(server, upload), EndsWith("ok"));
+  EXPECT_THAT(RunAgain(), Not(HasSubstr(removal)));  // by then it may be somebody's file
 }
 
 TEST_F(TSftpTest, ARenamedFileReplacesOnlyWhatItMay) {

@@ -4,7 +4,7 @@ namespace Brantex {
 
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {
   connection->EndIdling();
-  connection->BeginRun(GetActionContext()->GetStepper());
+  connection->BeginRun(GetActionContext()->GetRunningList());  // its branches share it
   connection->OnSendMessage = [this](const std::string& text, TStatusTag tag) { SendMessage(text, tag); };
   TFinally leave([&] {
     connection->OnSendMessage = nullptr;

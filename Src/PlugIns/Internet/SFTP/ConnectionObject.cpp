@@ -281,7 +281,11 @@ TSFTPConnectionObject::TTransferred TSFTPConnectionObject::UploadFile(const std:
   if (there && !isHalf) return Replace(source, destination, *there), TTransferred{true, ""};
   TSftpClient::TUpload how{.Overwrite = overwrite || isHalf, .Permissions = local.st_mode & 0777};
   Send(source, destination, how);
-  return {true, NoteOf(local.st_mode)};
+  std::string note = NoteOf(local.st_mode);
+  if (const auto made = note.empty() ? std::nullopt : Client().Find(destination); made && made->Permissions.value_or(0) & 4) {
+    note = ", which others can read there";  // some servers give each file the same mode
+  }
+  return {true, note};
 }
 
 // A file that is being written has a name of its own beside the old one. Some servers or folders take no such name, or can't rename.
@@ -432,7 +436,7 @@ bool TSFTPConnectionObject::CreateSymLink(const std::string& linkPath, const std
     target = Client().ReadLink(linkPath);
   } catch (const ESftpError&) {  // it is no link, or the server doesn't tell
   }
-  const bool isSame = target == targetPath;
+  const bool isSame = target == targetPath || target == ExtractRemoteDirectory(linkPath) + "/" + targetPath;  // some servers add the folder
   Log("Exists already, left as it is : " + linkPath + (isSame || target.empty() ? "" : " -> " + target),
       isSame ? TStatusTag::Information : TStatusTag::Warning);
   return false;

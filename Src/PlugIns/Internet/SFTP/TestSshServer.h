@@ -34,6 +34,7 @@ class TTestSshServer {
          "ssh-keygen -E " + digest + " -lf '" + (Folder / (type + ".pub")) + "' | cut -d' ' -f2 > '" + (Folder / "fingerprint") + "'"});
     return std::string(Text::Trim(ReadAll(Folder / "fingerprint")));
   }
+  int Port() const { return FPort; }
   // An action that connects "srv" to it, without the key that it shall show.
   std::string Login(const std::string& key = {}) const {
     return "action.sftp.connect connectionname=srv hostname=localhost port=" + std::to_string(FPort) +

@@ -42,6 +42,7 @@ while True:
     elif kind == 4 and b"full" in path:  # a disk that is found to be full at the end
         isClosed = True
         status(request, 4)
+    elif kind == 6 and b"broken" in path: sys.exit()
     elif kind in (4, 6): status(request, 0)
     elif kind == 18 and path != b"/stuck":  # renamed, whatever has the new name
         gone.add(path)

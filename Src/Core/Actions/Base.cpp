@@ -16,6 +16,7 @@
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
+#include "Platform/Guid.h"
 #include "Platform/Module.h"
 #include "Platform/StopScope.h"
 
@@ -55,16 +56,17 @@ void TMwAction::Loaded() {
 
 PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs) {
   auto copy = std::static_pointer_cast<TMwAction>(CopySerializable(Self<TMwAction>(), newRoot ? newRoot : GetRootObject()));
-  std::function<void(const TMwAction&, TMwAction&)> cloneBreakPoints = [&](const TMwAction& from, TMwAction& to) {
+  std::function<void(const TMwAction&, TMwAction&)> cloneMarks = [&](const TMwAction& from, TMwAction& to) {
     if (from.FBreakPoint) to.CloneBreakPoint(from.FBreakPoint);
+    if (newIDs && IsMadeGUIDString(from.FId)) to.FId = MarkedAsMade(to.FId);
     if (!includeChildren || from.FChildActions.size() != to.FChildActions.size()) return;
-    for (size_t i = 0; i < from.FChildActions.size(); ++i) cloneBreakPoints(*from.FChildActions[i], *to.FChildActions[i]);
+    for (size_t i = 0; i < from.FChildActions.size(); ++i) cloneMarks(*from.FChildActions[i], *to.FChildActions[i]);
   };
   if (!includeChildren) {
     while (!copy->FChildActions.empty()) copy->FChildActions.back()->SetParent(nullptr);
   }
   if (newIDs) copy->ResetID();
-  cloneBreakPoints(*this, *copy);
+  cloneMarks(*this, *copy);
   return copy;
 }
 

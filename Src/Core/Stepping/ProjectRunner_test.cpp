@@ -79,6 +79,8 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   Depends("Three", "Two");
   Runner.SetTargetsToRun({lists->GetListByName("Two")->GetTargetID(), lists->GetListByName("Three")->GetTargetID()});
   EXPECT_EQ(Run(), "c d ok");  // chosen and needed, once
+  Runner.SetTargetsToRun({lists->GetListByName("Three")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
+  EXPECT_EQ(Run(), "c d ok");
   Runner.SetTargetsToRun({});
   EXPECT_EQ(Run("d"), "d ok");
   Depends("Default", "Two");
@@ -408,6 +410,8 @@ TEST_F(TProjectRunnerTest, AFailureIsNamedByWhatBeganItNotByItsCleanUp) {
   EXPECT_EQ(Runner.GetOutcome().Errors, "no certificate");
   EXPECT_EQ(Run("try(" + std::string(failing) + ") catch(c) end"), "a fail catch c ok");
   EXPECT_EQ(Find("catch")->Caught, "bad: no certificate");
+  EXPECT_EQ(Run("try(a bad) catch(fail) end"), "a catch fail failed");
+  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
   List("Sub", failing);
   for (const char* list : {"call:Sub", "group(call:Sub)"}) {
     EXPECT_EQ(Run(list), "a fail failed");

@@ -144,6 +144,7 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
   List("Sub", "b stop+ c");
   EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  EXPECT_EQ(Run("try(huge d) finally(f) end e"), "f failed");  // its title takes more memory than there is
   List("Sub", "b exit c");
   EXPECT_EQ(Run("call:Sub d"), "b exit d ok");
   List("Sub", "b stop-");

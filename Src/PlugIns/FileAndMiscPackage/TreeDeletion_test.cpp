@@ -54,6 +54,7 @@ TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
            files + "@  tmovefilesaction filespec=%F% target=moved targetisdir=false",
            folders + "includefolderpath=true\n@  tcleandirectoryaction directory=%F%",
            folders + "includefolderpath=false\n@  tdeletefilesaction filespec=up/%F%/*",
+           folders + "includefolderpath=true\n@  tmwrobocopymirroraction sourcedir=dir destdir=%F%",
        }) {
     std::filesystem::remove_all("up");
     WriteAll("up/d/me", "");

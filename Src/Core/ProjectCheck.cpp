@@ -385,7 +385,7 @@ class TProjectCheck::TChecker {
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
     for (const TProperty* property : TextsOf(object.ClassType())) {
       const std::string text = GetPropAsString(object, *property);
-      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0)
+      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text[1] == ':' && (text[2] == '\\' || text[2] == '/'))
         Warn("drive", action, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0]);
       const bool isPath = property->Type.Names == TNameKind::File || property->Type.Names == TNameKind::Folder;
       if (isPath && text.size() > 2 && text[0] == '\\' && text[1] != '\\' && text.find('\\', 1) != text.npos)

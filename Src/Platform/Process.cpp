@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include <iterator>
+#include <set>
 
 #include "Platform/Threads.h"
 
@@ -260,8 +261,12 @@ TFileHandle Watch(pid_t id) {
   return watch.IsOpen() || (errno != ENOSYS && errno != EPERM) ? std::move(watch) : WatchByThread(id);
 }
 
-std::vector<pid_t> DirectChildren(pid_t parent) {
-  std::vector<pid_t> out;
+struct TProgram {
+  pid_t Id, Parent, Group, Session;
+};
+
+std::vector<TProgram> AllPrograms() {
+  std::vector<TProgram> out;
   DIR* folder = opendir("/proc");
   if (!folder) return out;
   while (dirent* entry = readdir(folder)) {
@@ -270,10 +275,27 @@ std::vector<pid_t> DirectChildren(pid_t parent) {
     std::string line;
     std::getline(file, line);
     size_t name = line.rfind(')');  // a program's name may hold blanks and brackets
-    int of = 0;
-    if (name != line.npos && sscanf(line.c_str() + name, ") %*c %d", &of) == 1 && of == parent) out.push_back(atoi(entry->d_name));
+    TProgram program{atoi(entry->d_name), 0, 0, 0};
+    if (name != line.npos && sscanf(line.c_str() + name, ") %*c %d %d %d", &program.Parent, &program.Group, &program.Session) == 3)
+      out.push_back(program);
   }
   closedir(folder);
+  return out;
+}
+
+// What a program has started, and what these have. `timeout` and others give their programs a group of their own. What has a session of its own, such as
+// a daemon, counts only where the program itself has started it.
+std::vector<TProgram> ProgramsBelow(pid_t top) {
+  const std::vector<TProgram> all = AllPrograms();
+  std::vector<TProgram> out;
+  const pid_t session = getsid(top);
+  const auto addChildren = [&](pid_t parent) {
+    for (const TProgram& each : all) {
+      if (each.Parent == parent && (parent == top || each.Session == session)) out.push_back(each);
+    }
+  };
+  addChildren(top);
+  for (size_t i = 0; i < out.size(); ++i) addChildren(out[i].Id);
   return out;
 }
 
@@ -359,31 +381,45 @@ std::optional<int> TChild::ExitCode() {
   return FExitCode;
 }
 
+// Before a signal: a shell ends at once, and nobody knows then what it has started.
+void TChild::FindBelow() {
+  for (const TProgram& each : ProgramsBelow(FId))
+    FBelow.push_back({each.Id, each.Group, TFileHandle(int(syscall(SYS_pidfd_open, each.Id, 0)))});
+}
+
 void TChild::AskToEnd(int milliseconds, int enough) {
   if (FExitCode) return;
-  for (pid_t child : DirectChildren(FId)) FChildren.emplace_back(int(syscall(SYS_pidfd_open, child, 0)));  // a shell ends before them
-  kill(-FId, SIGTERM);
+  FindBelow();
+  std::set<pid_t> groups{FId};
+  for (const TBelow& each : FBelow) groups.insert(each.Group);
+  for (pid_t group : groups) kill(-group, SIGTERM);
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
   const auto endsInTime = [&](const TFileHandle& program) {
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
     pollfd events[] = {{program.Get(), POLLIN, 0}, {enough, POLLIN, 0}};
     return !program.IsOpen() || (left > 0 && poll(events, std::size(events), int(left)) > 0 && !events[1].revents);
   };
-  if (endsInTime(FHandle)) (void)std::ranges::all_of(FChildren, endsInTime);
+  if (endsInTime(FHandle)) (void)std::ranges::all_of(FBelow, endsInTime, &TBelow::Handle);
 }
 
 void TChild::Kill() {
-  if (FExitCode) return;                              // its number may be another's by now
-  std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group
+  if (FExitCode) return;  // its number may be another's by now
+  FindBelow();
   kill(-FId, SIGKILL);
-  for (pid_t child : children) kill(child, SIGKILL);
-  for (const TFileHandle& child : FChildren) syscall(SYS_pidfd_send_signal, child.Get(), SIGKILL, nullptr, 0);
+  for (const TBelow& each : FBelow) {
+    pollfd ended{each.Handle.Get(), POLLIN, 0};
+    if (each.Handle.IsOpen() && poll(&ended, 1, 0) > 0) continue;
+    if (each.Group != FId) kill(-each.Group, SIGKILL);
+    kill(each.Id, SIGKILL);
+  }
 }
 
 void KillTree(int program) {
-  const std::vector<pid_t> children = DirectChildren(program);
+  const std::vector<TProgram> all = AllPrograms();
   kill(program, SIGKILL);
-  for (pid_t child : children) KillTree(child);
+  for (const TProgram& each : all) {
+    if (each.Parent == program) KillTree(each.Id);
+  }
 }
 
 std::vector<int> ProgramsOfThread(int threadId) {

@@ -37,15 +37,20 @@ class TChild {
   void SetProcessors(uint64_t mask);            // raises EOSError
   std::optional<int> ExitCode();                // none while it runs; 128 + the signal that ended it
   bool HasEnded() const;
-  // Asks the program and its group, which may clean up first or not listen. Waits for it and its direct children, unless `enough` becomes readable.
+  // Asks the program and what it has started, which may clean up first or not listen. Waits for all of them, unless `enough` becomes readable.
   void AskToEnd(int milliseconds, int enough);
-  void Kill();  // ends the program, its group and its direct children
+  void Kill();  // ends the program, its group and what it has started, but for daemons
 
  private:
+  struct TBelow {
+    int Id, Group;
+    TFileHandle Handle;
+  };
+  void FindBelow();
   int FId;
   bool FIsLeft = false, FIsGuarded = false;
   TFileHandle FHandle;
-  std::vector<TFileHandle> FChildren;  // direct ones, since it was asked to end
+  std::vector<TBelow> FBelow;  // since it was asked to end
   std::optional<int> FExitCode;
 };
 

@@ -94,7 +94,9 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   }
   const bool isBareName = program.find_first_of("/\\") == program.npos;
   const std::string whole = TPathUtils::ExpandRelativePath(program, startingDir);
-  const bool isProgram = TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0);  // a text file "date" is none
+  std::string known;
+  const bool isProgram = TPathUtils::FileExists(whole) &&  // a text file "date" is none
+                         (!isBareName || access(whole.c_str(), X_OK) == 0 || !TPathUtils::SearchPath({}, program, known));
   if (isProgram && !(isBareName && IsFromOthers(whole, program))) {
     program = whole;
   } else if (!isBareName) {
@@ -271,7 +273,8 @@ const TClass& TMwExecuteAbstractAction::Class() {
       .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
           .Help("Allows you to disable logging the process parameters in the action output. Then Log To Variable gets only what the program says")
       .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
-          .Help("What the program sees in its environment besides, as lines NAME=value");
+          .Help("What the program sees in its environment besides, as lines NAME=value")
+      .Redeclare("LogToVariable").Needs("");  // gets what the program says also where no log shows it
   return info;
 }
 

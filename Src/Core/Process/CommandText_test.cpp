@@ -38,11 +38,32 @@ TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
   for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;
 }
 
+// Append To Variable makes such a list, one name in each line.
+TEST(CommandText, LinesThatAVariableHoldsAreWordsUnlessTheyAreTheCommand) {
+  TExpandedText list = Expand("\"@F\"\n@F", "a $(b)"), lines = Expand("echo '@F'\necho 2", "a $(b)");
+  list.BecomeValue();
+  lines.BecomeValue();
+  for (const auto& [before, value, expected] : {std::tuple("printf '<%s>' ", list, "<a $(b)><a $(b)>"), {"", lines, "a $(b)\n2"}}) {
+    TExpandedText text = TExpandedText::Own(before);
+    text.AddValue(TExpandedText(value));
+    TShellCommand command;
+    command.Add(text);
+    TMwProcess process;
+    process.Executable = "/bin/sh";
+    process.Arguments = {"-c", command.GetText().Text()};
+    process.EnvironmentVariables = command.GetEnvironment();
+    TStrings output;
+    process.Execute(output);
+    EXPECT_EQ(Text::Join(output.Lines(), "\n"), expected);
+  }
+}
+
 TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
   const std::string value = "a \"b\" 'c' $(touch bad) `touch bad` $HOME \\", name = value + "\n";
   const std::pair<const char*, std::string> cases[] = {
       {"printf '<%s>' \"@O/x\" '@O' \"$(basename \"@O\")\"", "<" + value + "/x><" + value + "><" + value + ">"},
       {"printf '<%s>' \"@O\" @F", "<" + value + "\n><" + name + ">"},
+      {"((printf %s '@O'); echo \"@F\" '@O')", value + name + " " + value},
       {"cat <<END\n@O.\nEND", value + "\n."},
       {"cat <<'END'\n@O.\nEND", value + "\n."},
       {"cat <<END\n@OEND\necho x", value + "\nx"},

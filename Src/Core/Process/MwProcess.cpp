@@ -33,20 +33,24 @@ std::string AccountName(const std::string& name) {
   return at == name.npos ? name : name.substr(at + 1) + "@" + name.substr(0, at);
 }
 
+std::string FileOf(const TStartInfo& info) {
+  std::string program = info.Arguments[0];
+  if (program.find('/') == program.npos) TPathUtils::SearchPath({}, program, program);
+  return TPathUtils::ExpandRelativePath(program, info.Folder);
+}
+
 // The command line for a program that the system can't start itself. Empty where that can't help.
 std::vector<std::string> ArgumentsWithInterpreter(const TStartInfo& info, int refusal) {
   if (refusal != ENOEXEC && refusal != EACCES) return {};
-  std::string program = info.Arguments[0];
-  if (program.find('/') == program.npos) TPathUtils::SearchPath({}, program, program);
-  program = TPathUtils::ExpandRelativePath(program, info.Folder);
+  const std::string program = FileOf(info);
   std::vector<std::string> arguments;
   try {
     arguments = InterpreterOf(program);
   } catch (const Exception& e) {
     throw EProcessError(e.what());
   }
-  const bool isForMono = !arguments.empty() && arguments[0] == "mono";
-  if (arguments.empty() || (refusal == EACCES && !isForMono)) return {};  // a fetched .NET program is often not marked as a program
+  // Scripts and .NET programs that were fetched are often not marked as programs. A text that names no interpreter may be no script at all.
+  if (arguments.empty() || (refusal == EACCES && arguments[0] != "mono" && !IsUnmarkedScript(program))) return {};
   arguments.push_back(program);
   arguments.insert(arguments.end(), info.Arguments.begin() + 1, info.Arguments.end());
   return arguments;
@@ -178,11 +182,12 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
   } catch (const EOSError& error) {
     TStartInfo again = info;
     again.Arguments = ArgumentsWithInterpreter(info, error.Code);
-    if (again.Arguments.empty()) RaiseNotStarted(error);
+    const std::string reason = WhyNotStarted(FileOf(info)), advice = reason.empty() ? reason : ". " + reason;
+    if (again.Arguments.empty()) RaiseNotStarted(error, advice);
     try {
       child = std::make_unique<TChild>(again);
     } catch (const EOSError&) {
-      RaiseNotStarted(error, ". A .NET program needs the program mono.");
+      RaiseNotStarted(error, again.Arguments[0] == "mono" ? ". A .NET program needs the program mono." : advice);
     }
   }
   FProcessID = child->Id();

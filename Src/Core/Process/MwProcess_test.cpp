@@ -178,15 +178,19 @@ TEST_F(Process, EndsWithItsChildrenOnTerminate) {
 TEST_F(Process, CleansUpWhenItIsTerminated) {
   const TTempDir folder;
   const std::string file = folder / "clean";
-  // The outer shell ends at once.
-  TShell shell("sh -c \"trap 'sleep 0.1; echo yes >" + file + "; exit' TERM; echo ready; while :; do sleep 0.01; done\"; true");
-  auto event = std::make_shared<TEvent>();
-  shell.TerminateEvent = event;
-  TRecorder recorder;
-  recorder.OnOut = [&](TMwProcess&, const std::string&) { event->Set(); };
-  shell.CallBack = &recorder;
-  EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
-  EXPECT_EQ(ReadAll(file), "yes\n");
+  WriteAll(folder / "work", "trap 'sleep 0.1; echo yes >" + file + "; exit' TERM; echo ready; while :; do sleep 0.01; done\n");
+  // The outer shells end at once, and `timeout` gives the program another group.
+  for (const std::string command : {"sh -c 'sh WORK; true'; true", "sh -c 'timeout 60 sh WORK; true'; true"}) {
+    TShell shell(Text::Replace(command, "WORK", folder / "work"));
+    auto event = std::make_shared<TEvent>();
+    shell.TerminateEvent = event;
+    TRecorder recorder;
+    recorder.OnOut = [&](TMwProcess&, const std::string&) { event->Set(); };
+    shell.CallBack = &recorder;
+    EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
+    EXPECT_EQ(ReadAll(file), "yes\n") << command;
+    std::filesystem::remove(file);
+  }
 }
 
 TEST_F(Process, MayBeTerminatedAtAnyMoment) {

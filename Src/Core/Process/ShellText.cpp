@@ -21,9 +21,11 @@ std::string WithoutQuotes(std::string_view word) {
 
 }  // namespace
 
-void TShellText::Add(std::string_view text) {
+void TShellText::Add(std::string_view text, std::string_view behind) {
   FText += text;
+  FBehind = behind;
   for (; FAt < FText.size(); ++FAt) Step(FText[FAt]);
+  FBehind = {};
 }
 
 void TShellText::AddReference(const std::string& name) {
@@ -127,7 +129,7 @@ void TShellText::StepInCommand(char c) {
   } else if (c == '`' && frame.Close == '`') {
     EndWord();
     FFrames.pop_back();
-  } else if (c == '(' && frame.Close == ')' && frame.Start == FAt) {  // "$(("
+  } else if (c == '(' && frame.Close == ')' && frame.Start == FAt && IsSum(FAt + 1)) {  // "$(("
     frame.Kind = TFrame::Arithmetic;
     frame.Parentheses = 2;
   } else if (!(c == '(' && FAfterDollar) && std::string_view("|&;<>()").find(c) != std::string_view::npos) {
@@ -232,10 +234,27 @@ void TShellText::AddSign(char c) {
   else FTokens.push_back({TToken::Sign, FAt, FAt + 1, Depth()});
   if (c != '(') return;
   ++frame.Parentheses;
-  if (before != '(') return;
-  frame.Parentheses -= 2;  // "((": a sum
+  if (before != '(' || !IsSum(FAt + 1)) return;
+  frame.Parentheses -= 2;
   Open(TFrame::Arithmetic, 0);
   FFrames.back().Parentheses = 2;
+}
+
+// Whether "((" before this place begins a sum, which "))" ends, and not a group of commands in another one.
+bool TShellText::IsSum(size_t at) const {
+  const auto signAt = [&](size_t i) {
+    return i < FText.size() ? FText[i] : i - FText.size() < FBehind.size() ? FBehind[i - FText.size()] : '\0';
+  };
+  int open = 1;
+  char quote = 0;
+  for (char c; (c = signAt(at)); ++at) {
+    if (c == '\\' && quote != '\'' && signAt(at + 1)) ++at;
+    else if (quote) quote = c == quote ? '\0' : quote;
+    else if (c == '\'' || c == '"') quote = c;
+    else if (c == '(') ++open;
+    else if (c == ')' && --open == 0) return signAt(at + 1) == ')';
+  }
+  return true;
 }
 
 void TShellText::CloseParenthesis() {

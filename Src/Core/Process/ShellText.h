@@ -19,7 +19,8 @@ class TShellText {
 
   TShellText() { Open(TFrame::Command, 0); }
   explicit TShellText(std::string_view text) : TShellText() { Add(text); }
-  void Add(std::string_view text);
+  void Add(std::string_view text,
+           std::string_view behind = {});  // behind: what will follow, where that is known. It says whether "((" begins a sum
   // Adds a reference to a variable of the shell, written so that the value stands here as it is, in quotes or not. Not for a raw here-document.
   void AddReference(const std::string& name);
 
@@ -65,9 +66,11 @@ class TShellText {
   void EndLine();
   void AddSign(char c);
   void CloseParenthesis();
+  bool IsSum(size_t at) const;
   int Depth() const;
 
   std::string FText;
+  std::string_view FBehind;  // while text is added
   size_t FAt = 0;
   bool FIsEscaped = false, FAfterDollar = false;
   std::vector<TFrame> FFrames;

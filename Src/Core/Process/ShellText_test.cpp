@@ -39,6 +39,8 @@ TEST(ShellText, KnowsWhereTheNextPieceWillStand) {
       {"cat <<<x\n\"", T::InDouble},
       {"echo $((1 << 2))\n'", T::InSingle},
       {"((a = 1 << 2))\n'", T::InSingle},
+      {"((cd a; ls 'b)') | wc); '", T::InSingle},
+      {"x=$((ls; ls) | wc -l; '", T::InSingle},
       {"x=$(case $y in a) ls;; (b) ls;; esac; '", T::InSingle},
       {"x=$(case $y in a) ls;; esac) '", T::InSingle},
       {"x=\"$(echo case)'", T::InDouble},

@@ -51,7 +51,7 @@ std::string WithLetters(std::string_view command, bool forShell) {
         continue;
       }
     }
-    shell.Add({&c, 1});
+    shell.Add({&c, 1}, command.substr(at + 1));
   }
   return shell.Text();
 }

@@ -100,6 +100,19 @@ void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::strin
 
 void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { FLastOutput.Add(output.GetText()); }
 
+// A shell also says "not found" of a script that is there, when its first line names nothing that is.
+void TCustomRunProgramAction::ExplainNotFound() {
+  for (std::string line : FLastOutput.Lines()) {
+    constexpr std::string_view end = ": not found";
+    if (!line.ends_with(end)) continue;
+    line.resize(line.size() - end.size());
+    const size_t blank = line.rfind(": ");
+    const std::string name = line.substr(blank == line.npos ? 0 : blank + 2);
+    const std::string reason = WhyNotStarted(TPathUtils::ExpandRelativePath(name, GetStartingDir({})));
+    if (name.find('/') != name.npos && !reason.empty()) return LogError(reason);
+  }
+}
+
 void TCustomRunProgramAction::ReportResult(bool success) {
   const std::vector<std::string> output =
       success ? std::vector<std::string>() : FLastOutput.Lines();  // a program's errors may be thousands
@@ -110,6 +123,7 @@ void TCustomRunProgramAction::ReportResult(bool success) {
   if (success && CaptureOutput && EnableReturnCodeCheck) return;
   const TStatusTag good = EnableReturnCodeCheck ? TStatusTag::Success : TStatusTag::Information;
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
+  if (!success && FReturnCode == 127) ExplainNotFound();
   const int signal = int(FReturnCode) - 128;  // as the system and shells tell it
   if (!success && signal > 0 && signal < 32)
     LogError(std::string("That is the system's \"") + strsignal(signal) + "\": the program didn't end by itself.");
@@ -221,9 +235,12 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
 
+bool TCustomRunDosCMDAction::HasShell() { return ShellCommand::IsShell(ExpandName(*this, GetExecutable())); }
+
 // A command that is nothing but the name of a file runs this file, whatever characters its path holds.
 TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TExpandedText command = TCustomRunProgramAction::GetCommandLineParams();
+  if (!HasShell()) return command;
   const std::string folder = GetStartingDir({});
   if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command).Text)), folder); !file.empty()) {
     return TExpandedText::Own(ShellCommand::CallOf(file));
@@ -252,9 +269,23 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
   TCustomRunProgramAction::BeforeExecute(builder);
   FParametersToLog = builder.GetAsLogString();
   const auto shellSwitch = builder.GetArgumentByName("-c");
-  std::vector<TCommandLine::TArgumentRef> arguments;
+  TArguments arguments;
   for (; builder.GetArgument(builder.GetCount() - 1) != shellSwitch; builder.RemoveArgument(arguments.front()))
     arguments.insert(arguments.begin(), builder.GetArgument(builder.GetCount() - 1));
+  const std::string text = HasShell() ? ForShell(arguments) : ForOther(arguments);
+  shellSwitch->Value = Quoted(text.empty() ? " " : text);
+  shellSwitch->Quoted = qtDouble;
+}
+
+std::string TCustomRunDosCMDAction::ForOther(const TArguments& arguments) {
+  PlainVariables.clear();
+  std::string text;
+  for (const auto& argument : arguments)
+    text += (text.empty() ? "" : " ") + (argument->GetText() ? WithoutLastBreaks(*argument->GetText()).Text : argument->GetAsString());
+  return Text::Replace(text, "\r\n", "\n");
+}
+
+std::string TCustomRunDosCMDAction::ForShell(const TArguments& arguments) {
   TShellCommand command;
   for (const auto& argument : arguments) {
     if (argument != arguments.front()) command.Add(" ");
@@ -262,15 +293,16 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
     else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
   PlainVariables = command.GetEnvironment();
-  const std::string text =
+  std::string text =
       ShellCommand::EndingWhereCdFails(ShellCommand::NamingScripts(command.GetText().Text(), PlainVariables, GetStartingDir({})));
   if (text.find(ShellCommand::kMissedFolders) != text.npos) {
     const bool isTold = WaitForCompletion && !ImpersonateUser;  // another user couldn't write to our file
     FMissedFolders = isTold ? TFileInfo::GetTemporaryFileName("cd") : std::string();
     PlainVariables.push_back(ShellCommand::kMissedFolders + ("=" + (isTold ? FMissedFolders : "/dev/null")));
   }
-  shellSwitch->Value = Quoted(text.empty() ? " " : text);
-  shellSwitch->Quoted = qtDouble;
+  if (MaskPasswords(text) == text) return text;
+  PlainVariables.push_back("CORVANE_COMMAND=" + text);  // the list of processes shows everybody a shell's parameters
+  return "eval \"$CORVANE_COMMAND\"";
 }
 
 bool TCustomRunDosCMDAction::Execute() {

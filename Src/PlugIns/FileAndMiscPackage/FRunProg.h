@@ -41,6 +41,7 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
+  void ExplainNotFound();
   uint32_t FReturnCode = 0;
   TLastOutput FLastOutput;  // for whoever is told that the program failed
 };
@@ -80,6 +81,10 @@ class TCustomRunDosCMDAction : public TCustomRunProgramAction, public IDoubtfulA
   std::string GetParametersStrToLog(TCommandLine& builder) override { return FParametersToLog; }
 
  private:
+  using TArguments = std::vector<TCommandLine::TArgumentRef>;
+  bool HasShell();
+  std::string ForShell(const TArguments& arguments);  // and what it needs in its environment
+  std::string ForOther(const TArguments& arguments);
   std::string FileOf(const std::string& command, const std::string& folder);  // when the command is nothing but its name
   std::string FParametersToLog, FMissedFolders;                               // the file in which the shell notes them
 };

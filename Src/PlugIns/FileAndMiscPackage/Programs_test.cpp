@@ -136,6 +136,7 @@ TEST_F(TProgramActionsTest, APartWithAShellOfItsOwnLeavesOutTheMissingFolder) {
       {"(\n  for d in a b c; do\n    case $d in (*)\n      cd $PWD/$d\n      touch x\n      cd ..\n    esac\n  done\n) >out 2>&1 &\nwait",
        "a c"},
       {"for d in a b c; do\n  (\n    cd $d\n    touch x\n  )\ndone", "a c"},
+      {"for d in a b c; do (cd $d\n  touch x); done", "a c"},
       {"{\n  cd b\n  touch x\n} 2>&1 | cat\ncd c\ntouch x", "c"},
   };
   for (const auto& [command, expected] : cases) {
@@ -157,6 +158,7 @@ TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   WriteAll("d.BAT", "echo off\ncopy a b\n");
   WriteAll("e.cmd", ":; echo both\n");
   EXPECT_THAT(Log("trundoscmdaction command=b.sh"), EndsWith("bash ehB\nok"));
+  EXPECT_THAT(Log("trunprogramaction programname=b.sh"), EndsWith("bash ehB\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=e.cmd"), EndsWith("both\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=\"b.sh one && \\q%PROJECTDIR%/b.sh\\q two | './b.sh'\""), EndsWith("bash ehB\nbash ehB\nok"));
   const std::string python = "c.py doesn't say what runs it: its first line must be #!/usr/bin/env python3.\n",
@@ -167,6 +169,31 @@ TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   for (const char* name : {"c.py", "d.BAT"}) std::filesystem::permissions(name, std::filesystem::perms(0755));
   EXPECT_THAT(Log("trunprogramaction programname=./c.py"), EndsWith("! " + python + "failed"));
   EXPECT_THAT(Log("trunprogramaction programname=./d.BAT"), EndsWith("! " + batch + "failed"));
+}
+
+TEST_F(TProgramActionsTest, AScriptThatTheSystemRefusesSaysWhy) {
+  const std::tuple<const char*, const char*, int, const char*> cases[] = {
+      {"a", "#!/bin/sh\r\nexit\r\n", 0755,
+       "a has the line ends of Windows (CR LF), and the system takes the CR for a letter of \"/bin/sh\"."},
+      {"b", "#!/no/such -e\n", 0755, "b wants to be run by /no/such, which isn't there."},
+      {"c", "notes", 0644, "c isn't marked as a program, which \"chmod +x\" does."},
+  };
+  for (const auto& [name, text, mode, reason] : cases) {
+    WriteAll(name, text);
+    std::filesystem::permissions(name, std::filesystem::perms(mode));
+    EXPECT_THAT(Log(std::string("trunprogramaction programname=") + name), EndsWith(std::string(". ") + reason + "\nfailed"));
+    if (mode != 0755) continue;
+    EXPECT_THAT(Log(std::string("trundoscmdaction command=\"true && ./") + name + "\""), EndsWith(std::string("! ") + reason + "\nfailed"));
+  }
+}
+
+TEST_F(TProgramActionsTest, AnInterpreterThatIsNoShellGetsTheTextItself) {
+  Script("lang", "printf '%s\\n' \"$2\"");
+  WriteAll("said", "a $b");
+  EXPECT_THAT(Log("trunprogramaction programname=cat params=said logprocessparameters=false logtovariable=SAID\n"
+                  "trundoscmdaction command=\"cd D:\\x\\nprint('%SAID%')\"\n",
+                  "variable name=SAID\nvariable name=DOSCMD defaultvalue=%PROJECTDIR%/lang\n"),
+              EndsWith("\ncd D:\\x\nprint('a $b')\nok"));
 }
 
 TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
@@ -267,6 +294,12 @@ TEST_F(TProgramActionsTest, WhatCantStartSaysWhy) {
   EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false"),
               AllOf(HasSubstr("? WARNING: To Capture Output you must enable Wait For Completion. No output will be captured.\n"),
                     EndsWith("Program started.\nok")));
+}
+
+TEST_F(TProgramActionsTest, NoPasswordOfACommandStandsInTheListOfProcesses) {
+  EXPECT_THAT(Log("trundoscmdaction command=\"tr '\\\\0' ' ' < /proc/$$/cmdline; echo -p%P%\"\n",
+                  "variable name=P variabletype=btPassword defaultvalue=topsecret\n"),
+              EndsWith("\n/bin/sh -c eval \"$CORVANE_COMMAND\" -p****\nok"));
 }
 
 TEST_F(TProgramActionsTest, NoPasswordStandsInTheLog) {

@@ -106,6 +106,12 @@ std::string EndingAt(size_t token, const std::vector<TBlock>& blocks) {
 
 }  // namespace
 
+bool IsShell(const std::string& program) {
+  static const std::unordered_set<std::string> names{"ash",  "bash",  "busybox", "dash", "ksh", "ksh93",
+                                                     "mksh", "rbash", "sh",      "yash", "zsh"};
+  return names.contains(std::filesystem::path(program).filename().string());
+}
+
 std::string EndingWhereCdFails(const std::string& text) {
   const TShellText command(text);
   std::vector<TToken> tokens;
@@ -115,7 +121,9 @@ std::string EndingWhereCdFails(const std::string& text) {
   size_t copied = 0;
   const auto isEnd = [&](size_t i) { return i >= tokens.size() || tokens[i].Kind == TToken::LineEnd; };
   for (size_t i = 0; i < tokens.size(); ++i) {
-    const bool beginsLine = i == 0 || tokens[i - 1].Kind == TToken::LineEnd;
+    const std::string_view opening = i > 0 ? command.TextOf(tokens[i - 1]) : std::string_view();
+    const bool beginsLine = i == 0 || tokens[i - 1].Kind == TToken::LineEnd || opening == "(" || opening == "{" || opening == "do" ||
+                            opening == "then" || opening == "else";
     if (!beginsLine || !tokens[i].IsFirst || command.TextOf(tokens[i]) != "cd") continue;
     size_t before = i;
     while (before > 0 && tokens[before - 1].Kind == TToken::LineEnd) --before;

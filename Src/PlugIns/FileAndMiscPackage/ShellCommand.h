@@ -7,6 +7,8 @@
 // What a project's command means to the shells of this machine.
 namespace Brantex::ShellCommand {
 
+bool IsShell(const std::string& program);  // others, such as python3, have a language of their own
+
 // The command ends where a line that only changes the folder fails: what follows belongs to the other folder. A part with a shell of its own, such as
 // a loop behind a pipe, can't end the whole command: there this folder alone is left out, and a line is added to the file that `kMissedFolders` names.
 std::string EndingWhereCdFails(const std::string& command);

@@ -3,6 +3,7 @@
 namespace Brantex {
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
@@ -45,6 +46,25 @@ TEST_F(TDeletionTest, AFileWhoseNameIsAMaskOrAWayTakesNoOthersWithIt) {
   }
 }
 
+TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  const std::string files = "tfileiterator filespec=up/* recurse=true includedattributes=FilesOnly mwvariable=F\n",
+                    folders = "tfolderiterator startingfolder=up variablename=F ";
+  for (const std::string& project : {
+           files + "@  tdeletefilesaction filespec=%F%",
+           files + "@  tmovefilesaction filespec=%F% target=moved targetisdir=false",
+           folders + "includefolderpath=true\n@  tcleandirectoryaction directory=%F%",
+           folders + "includefolderpath=false\n@  tdeletefilesaction filespec=up/%F%/*",
+           folders + "includefolderpath=true\n@  tmwrobocopymirroraction sourcedir=dir destdir=%F%",
+       }) {
+    std::filesystem::remove_all("up");
+    WriteAll("up/d/me", "");
+    const std::string swap = "  trundoscmdaction command=\"mv up/d up/.d && ln -s ../keep up/d && chown -h 1234 up/d\"\n";
+    EXPECT_THAT(Run("variable name=F\n" + Text::Replace(project, "@", swap)), HasSubstr("up/d is a link of another user")) << project;
+    EXPECT_EQ(Tree("keep"), "me=") << project;
+  }
+}
+
 TEST_F(TDeletionTest, AllMeansHiddenFilesOnlyOnDemand) {
   WriteAll("web/.env", "");
   WriteAll("web/page", "");
@@ -64,6 +84,22 @@ TEST_F(TDeletionTest, ATreeGoesWithoutWhatItsLinksLeadTo) {
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=link/ deletetree=true"), EndsWith("\nDirectory deleted: link/\nok"));
   std::filesystem::remove("project.cvp5");
   EXPECT_EQ(Tree("."), "keep/ keep/me=");
+}
+
+TEST_F(TDeletionTest, TheFolderAboveIsNeverMeant) {
+  WriteAll("top/in/a", "");
+  const std::string before = Tree(".");
+  for (const char* folder : {"top/in/..", "top/in/../", "top\\in\\..\\.", "top/%UP%"}) {
+    for (const char* action : {"tdeletedirectoryaction deletetree=true fileordirectory=", "tcleandirectoryaction directory="}) {
+      EXPECT_THAT(Run(std::string("variable name=UP defaultvalue=in/..\n") + action + folder),
+                  AllOf(HasSubstr("! \"top/in/.."), EndsWith("failed")))
+          << action << folder;
+    }
+  }
+  std::filesystem::remove("project.cvp5");
+  EXPECT_EQ(Tree("."), before);
+  EXPECT_THAT(Run("tcleandirectoryaction directory=top/in/../in/."), EndsWith("\nok"));
+  EXPECT_EQ(Tree("top"), "in/");
 }
 
 TEST_F(TDeletionTest, AFolderThatStaysIsAFailure) {

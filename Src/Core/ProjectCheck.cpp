@@ -18,6 +18,7 @@
 #include "Core/Actions/PropertySets/BaseAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/System/ExportLogAction.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
@@ -26,6 +27,7 @@
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/VariableSense/References.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 
@@ -180,6 +182,10 @@ class TProjectCheck::TChecker {
     }
     CheckCircles();
     for (const PAction& action : FActions) {  // a script may choose the list
+      auto log = dynamic_cast<const TExportLogAction*>(action.get());
+      const bool isNamed = log && log->ExportFragment == TExportFragment::expActionList && IsPlainName(log->ActionListID);
+      if (isNamed && !IsGUIDString(log->ActionListID) && !lists->GetListByName(log->ActionListID))
+        check(action, "actionlistid", log->ActionListID);
       auto call = dynamic_cast<const TRunActionListAction*>(action.get());
       if (!call || call->ActionListID.empty()) continue;
       check(action, "actionlistid", call->ActionListID);

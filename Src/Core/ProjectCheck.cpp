@@ -8,6 +8,7 @@
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/FlowControl/IfVariableDefined.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
@@ -18,6 +19,7 @@
 #include "Core/Actions/PropertySets/BaseAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/System/ExportLogAction.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
@@ -26,6 +28,7 @@
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/VariableSense/References.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 
@@ -90,6 +93,7 @@ class TProjectCheck::TChecker {
       if (!action->GetEnabled()) continue;
       FActions.push_back(action);
       if (auto define = dynamic_cast<TMwDefineVariableAction*>(action.get())) FDefined.push_back(define->MwVariable);
+      if (auto question = dynamic_cast<TMwIfVariableDefined*>(action.get())) FDefined.push_back(question->MwVariable);
       if (auto include = dynamic_cast<TIncludeProjectAction*>(action.get())) FKnowsAll &= !include->ShareHostVariableNameSpace;
       Learn(*action);
     }
@@ -180,6 +184,10 @@ class TProjectCheck::TChecker {
     }
     CheckCircles();
     for (const PAction& action : FActions) {  // a script may choose the list
+      auto log = dynamic_cast<const TExportLogAction*>(action.get());
+      const bool isNamed = log && log->ExportFragment == TExportFragment::expActionList && IsPlainName(log->ActionListID);
+      if (isNamed && !IsGUIDString(log->ActionListID) && !lists->GetListByName(log->ActionListID))
+        check(action, "actionlistid", log->ActionListID);
       auto call = dynamic_cast<const TRunActionListAction*>(action.get());
       if (!call || call->ActionListID.empty()) continue;
       check(action, "actionlistid", call->ActionListID);
@@ -495,7 +503,7 @@ class TProjectCheck::TChecker {
   std::map<std::string, TSeen> FWarnings;
   std::map<const TClass*, std::shared_ptr<TObject>> FFresh;  // objects with the settings that new ones have
   std::set<std::string> FWithoutEffect;
-  std::vector<std::string> FDefined;  // variables that actions make
+  std::vector<std::string> FDefined;  // variables that actions make, or ask for
   bool FKnowsAll = true;              // no other project may make more of them
 };
 

@@ -577,6 +577,8 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "action.fileset.define filesetname=F\n  fileset name=F basedirectory=/\n    fileset.filterlist\n      fileset.filter.date thedatetimeasstr=%LIMT%\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("thedatetimeasstr names no variable: \"LIMT\""));
+  Write("action.variable.ifdefined mwvariable=CONFIG\n  action.group description=%CONFIG%\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("action.smtp.send host=here recipients=anna@there\n");
@@ -626,6 +628,12 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("p.cvp5:13: targetid names no action list: \"Biuld\"; did you mean \"Build\"?"),
                                      HasSubstr("p.cvp5:19: actionlistid names no action list: \"Tests\"")));
   EXPECT_EQ(Output.find("\"build\""), Output.npos);
+  Write(
+      "action.log.export outputfile=/tmp/log exportfragment=expActionList actionlistid=Tests\n"
+      "tcopyfilesaction filespec=/tmp/a target=copy\naction.inet.http.get url=http://here downloadtofile=/tmp/a\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("actionlistid names no action list: \"Tests\""), HasSubstr("target is a relative path"),
+                                     HasSubstr("Nothing is saved without downloadto = dSaveToFile")));
   Write(
       "variable name=N\naction.forloop mwvariable=N locked=true tovariable=N\naction.forloop mwvariable=N tovariable=N\n"
       "action.forloop mwvariable=N usetovariable=true tovariable=N\n");

@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Logging.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 void TExportLogAction::Init() {
@@ -75,6 +76,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
       const auto lists = project->GetActionLists();
       const std::string wanted = ExpandExpression(ActionListID, true);
       const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
+      if (!list && !IsGUIDString(wanted)) throw ExportIOException("There is no action list \"" + wanted + "\"");
       if (!list) WarnOfMissingPart("action list", "ActionListID", wanted);
       return instance->ExportTargetLog(list ? list->GetTargetID() : wanted, settings);
     }
@@ -147,7 +149,7 @@ const TClass& TExportLogAction::Class() {
       .StoredAs("action.log.export")
       .Summary("Writes the log of the run, as far as it is, to a file.")
       .Published<&T::ActionListID>("ActionListID").Hidden()
-          .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList")
+          .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList").Needs("exportfragment=expActionList")
       .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name
       .Published<&T::FragmentActionID>("FragmentActionID")
           .Help("The ID of an action, as its line id = {...} has it; needs exportfragment = expAction").Needs("exportfragment=expAction")

@@ -15,6 +15,8 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
+#include "Core/Variables/Variable.h"
+#include "Platform/Guid.h"
 #include "Platform/Module.h"
 #include "Platform/StopScope.h"
 
@@ -54,16 +56,17 @@ void TMwAction::Loaded() {
 
 PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs) {
   auto copy = std::static_pointer_cast<TMwAction>(CopySerializable(Self<TMwAction>(), newRoot ? newRoot : GetRootObject()));
-  std::function<void(const TMwAction&, TMwAction&)> cloneBreakPoints = [&](const TMwAction& from, TMwAction& to) {
+  std::function<void(const TMwAction&, TMwAction&)> cloneMarks = [&](const TMwAction& from, TMwAction& to) {
     if (from.FBreakPoint) to.CloneBreakPoint(from.FBreakPoint);
+    if (newIDs && IsMadeGUIDString(from.FId)) to.FId = MarkedAsMade(to.FId);
     if (!includeChildren || from.FChildActions.size() != to.FChildActions.size()) return;
-    for (size_t i = 0; i < from.FChildActions.size(); ++i) cloneBreakPoints(*from.FChildActions[i], *to.FChildActions[i]);
+    for (size_t i = 0; i < from.FChildActions.size(); ++i) cloneMarks(*from.FChildActions[i], *to.FChildActions[i]);
   };
   if (!includeChildren) {
     while (!copy->FChildActions.empty()) copy->FChildActions.back()->SetParent(nullptr);
   }
   if (newIDs) copy->ResetID();
-  cloneBreakPoints(*this, *copy);
+  cloneMarks(*this, *copy);
   return copy;
 }
 
@@ -607,7 +610,7 @@ void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOri
 
 void TMwAction::SetVariable(const std::string& name, TExpandedText value) {
   const TOrigin origin = value.Settle();
-  SetVariable(name, value.Text, origin, value.Date ? TVariant(*value.Date) : TVariant());
+  SetVariable(name, value.Text, origin, BesideOf(value));
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {

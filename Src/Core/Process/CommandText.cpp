@@ -144,19 +144,31 @@ void TShellCommand::Add(const TExpandedText& text) {
   std::string known;  // what doesn't come from outside
   for (const TPiece& piece : text.Pieces) known += IsForeign(piece) ? std::string_view() : text.TextOf(piece);
   std::string_view behind = known;
+  const auto isHeld = [](const TPiece& piece) { return piece.Origin != TOrigin::Expression; };  // in a variable
+  bool isCommand = false;  // what the variable holds; else lines in it are words, as they are in a text from outside
   for (size_t i = 0; i < text.Pieces.size(); ++i) {
     const TPiece& piece = text.Pieces[i];
     const std::string_view value = text.TextOf(piece);
     if (!IsForeign(piece)) behind.remove_prefix(value.size());
+    if (i == 0 || !isHeld(text.Pieces[i - 1])) isCommand = FShell.IsInProgramsName();
     if (!piece.IsValue) {
       const TShellText::TPlace place = FShell.Place();
-      FShell.Add(folders.Mended(Text::Replace(value, "\r\n", "\n"), place == TShellText::InDouble || place == TShellText::InSingle),
-                 behind);
+      const std::string own =
+          folders.Mended(Text::Replace(value, "\r\n", "\n"), place == TShellText::InDouble || place == TShellText::InSingle);
+      isHeld(piece) && !isCommand ? AddWords(own, behind) : FShell.Add(own, behind);
       continue;
     }
     folders.SawValue(value);
     if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"), behind);
     else AddValue(value, piece.Origin, signBehind(i) == "\"");
+  }
+}
+
+void TShellCommand::AddWords(std::string_view lines, std::string_view behind) {
+  for (size_t at = 0, end; at <= lines.size(); at = end + 1) {
+    end = std::min(lines.find('\n', at), lines.size());
+    FShell.Add(lines.substr(at, end - at), end < lines.size() ? lines.substr(end) : behind);
+    if (end < lines.size()) FShell.Add(FShell.Place() == TShellText::Bare && !FShell.IsEscaped() ? " " : "\n");
   }
 }
 

@@ -26,6 +26,7 @@ class TShellCommand {
   bool IsReadAgain() const { return FIsReadAgain; }  // another shell gets a text from outside as part of a command: ssh host "rm '%FILE%'"
 
  private:
+  void AddWords(std::string_view lines, std::string_view behind);
   void AddValue(std::string_view value, TOrigin origin, bool isWhole);
   TShellText FShell;
   std::vector<std::string> FEnvironment;

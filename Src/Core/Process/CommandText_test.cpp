@@ -38,6 +38,26 @@ TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
   for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;
 }
 
+// Append To Variable makes such a list, one name in each line.
+TEST(CommandText, LinesThatAVariableHoldsAreWordsUnlessTheyAreTheCommand) {
+  TExpandedText list = Expand("\"@F\"\n@F", "a $(b)"), lines = Expand("echo '@F'\necho 2", "a $(b)");
+  list.BecomeValue();
+  lines.BecomeValue();
+  for (const auto& [before, value, expected] : {std::tuple("printf '<%s>' ", list, "<a $(b)><a $(b)>"), {"", lines, "a $(b)\n2"}}) {
+    TExpandedText text = TExpandedText::Own(before);
+    text.AddValue(TExpandedText(value));
+    TShellCommand command;
+    command.Add(text);
+    TMwProcess process;
+    process.Executable = "/bin/sh";
+    process.Arguments = {"-c", command.GetText().Text()};
+    process.EnvironmentVariables = command.GetEnvironment();
+    TStrings output;
+    process.Execute(output);
+    EXPECT_EQ(Text::Join(output.Lines(), "\n"), expected);
+  }
+}
+
 TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
   const std::string value = "a \"b\" 'c' $(touch bad) `touch bad` $HOME \\", name = value + "\n";
   const std::pair<const char*, std::string> cases[] = {

@@ -25,10 +25,12 @@ void FollowRenamedLists(const TSerializable& object, const TRenamedIDs& renamed)
   object->GetChildren([&](const TSerializable& child) { FollowRenamedLists(child, renamed); });
 }
 
+bool HasOwnID(const TSerializableObject& object) { return object.HasStoredID() || IsMadeGUIDString(object.GetObjectID()); }
+
 // Gives a new ID to each object below the parent whose ID was met before. One that was just made while a file was read needs no look.
 void RenewMetIDs(const TSerializable& parent, bool isLoading, std::unordered_set<std::string>& seen, std::vector<std::string>& messages) {
   parent->GetChildren([&](const TSerializable& child) {
-    const bool mayBeMet = !isLoading || child->HasStoredID();
+    const bool mayBeMet = !isLoading || HasOwnID(*child);
     if (const std::string id = mayBeMet ? child->GetObjectID() : ""; mayBeMet && !seen.insert(id).second) {
       child->ResetID();
       seen.insert(child->GetObjectID());
@@ -44,7 +46,7 @@ void RenewMetIDs(const TSerializable& parent, bool isLoading, std::unordered_set
 void GiveLastingIDs(const TMwAction& parent, const std::string& place, bool isPlaceMade, std::unordered_set<std::string>& taken) {
   std::unordered_map<std::string, int> counts;
   for (const PAction& action : parent.ChildActions()) {
-    const bool isMade = !action->HasStoredID();
+    const bool isMade = !HasOwnID(*action);
     if (isMade) {
       const std::string name = place + "\n" + GetSerializeName(*action) + "\n" + action->GetDescription() + "\n";
       std::string id;

@@ -34,34 +34,34 @@ void TMwListObject::ClearList() {
   FItems.clear();
 }
 
-void TMwListObject::Add(const std::string& item, TOrigin origin) {
-  if (FListType == TMwListType::ltQueue) FItems.push_back({item, origin});
-  else FItems.push_front({item, origin});
+void TMwListObject::Add(TItem item) {
+  if (FListType == TMwListType::ltQueue) FItems.push_back(std::move(item));
+  else FItems.push_front(std::move(item));
   FFilled.notify_one();
 }
 
 void TMwListObject::AddListItems(const std::string& text) {
   std::lock_guard lock(FLock);
-  for (const std::string& line : Text::SplitLines(text)) Add(line);
+  for (const std::string& line : Text::SplitLines(text)) Add({line});
 }
 
-void TMwListObject::Push(const std::string& item, TOrigin origin) {
+void TMwListObject::Push(const std::string& item, TOrigin origin, const TVariant& beside) {
   std::lock_guard lock(FLock);
-  if (!item.empty()) Add(item, origin);
+  if (!item.empty()) Add({item, origin, beside});
 }
 
 void TMwListObject::Push(const TStrings& items, TOrigin origin) {
   std::lock_guard lock(FLock);
   for (const std::string& item : items) {
-    if (!item.empty() && item != "\r\n") Add(item, origin);
+    if (!item.empty() && item != "\r\n") Add({item, origin});
   }
 }
 
-void TMwListObject::Insert(const std::string& item, int index, TOrigin origin) {
+void TMwListObject::Insert(const std::string& item, int index, TOrigin origin, const TVariant& beside) {
   if (item.empty()) return;
   std::lock_guard lock(FLock);
   if (index < 0 || size_t(index) > FItems.size()) throw EListException("List index out of bounds (" + std::to_string(index) + ")");
-  FItems.insert(FItems.begin() + index, {item, origin});
+  FItems.insert(FItems.begin() + index, {item, origin, beside});
   FFilled.notify_one();
 }
 

@@ -34,6 +34,7 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   struct TItem {
     std::string Text;
     TOrigin Origin = TOrigin::Expression;
+    TVariant Beside = {};  // as IVariable::SetAsVariant takes it
   };
 
   TMwListType GetListType() const { return FListType; }
@@ -43,15 +44,15 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   std::shared_ptr<TStrings> GetListItems() const;
   void ClearList();
   void AddListItems(const std::string& text);  // each of its lines, the empty ones too
-  void Push(const std::string& item, TOrigin origin = TOrigin::Expression);
+  void Push(const std::string& item, TOrigin origin = TOrigin::Expression, const TVariant& beside = {});
   void Push(const TStrings& items, TOrigin origin = TOrigin::Expression);
-  void Insert(const std::string& item, int index, TOrigin origin = TOrigin::Expression);
+  void Insert(const std::string& item, int index, TOrigin origin = TOrigin::Expression, const TVariant& beside = {});
   TItem Peek() const;                     // raises when there is none
   TItem Pop(int waitSeconds = 0);         // raises when none has come within the time, or before the thread's stop
   std::atomic<bool> WasIterated = false;  // somebody meant to work on all items
 
  private:
-  void Add(const std::string& item, TOrigin origin = TOrigin::Expression);
+  void Add(TItem item);
 
   mutable std::mutex FLock;
   std::condition_variable_any FFilled;

@@ -15,7 +15,7 @@ void TSerializableObject::InitEx(const TSerializable& parent, const std::string&
 
 void TSerializableObject::SetObjectID(const std::string& id) {
   FId = id;
-  FHasStoredID = true;
+  FHasStoredID = !IsMadeGUIDString(id);  // a save writes made ones, too: who wrote the object by hand is still asked what an editor isn't
 }
 
 void TSerializableObject::ResetID() {

@@ -58,13 +58,14 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
     TValueKind kind = p->Type.Kind;
     if (!p->IsPublished || !p->Get || kind == TValueKind::Variant || (!p->CanWrite() && kind != TValueKind::Strings)) continue;
     bool forced = withForced && p->IsForced;
-    if (!forced && (!p->Stored(object) || HoldsDefault(object, *p))) continue;
+    const bool isHeld = object.Held && object.Held->contains(p);  // that its file says a default may mean something
+    if (!forced && (!p->Stored(object) || (!isHeld && HoldsDefault(object, *p)))) continue;
     const std::string* own = holder ? holder->OwnTextOf(*p) : nullptr;
     if (own && own->empty()) continue;
     std::string value = own ? *own : GetPropAsString(object, *p);
     const bool isText = kind == TValueKind::String || kind == TValueKind::Strings;
     if (value.empty() && isText && std::ranges::find(filled, p) == filled.end()) continue;
-    if (object.Held && !object.Held->contains(p) && HoldsValueOfNew(object, *p, value)) continue;
+    if (object.Held && !isHeld && HoldsValueOfNew(object, *p, value)) continue;
     proc(*p, kind == TValueKind::Boolean ? Text::Lower(value) : std::move(value));
   }
 }

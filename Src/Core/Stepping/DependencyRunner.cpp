@@ -217,7 +217,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
     if (text.empty()) continue;  // the default stays
     try {
-      if (SetParameter(*parameter, text, item->Origin)) given.push_back(name);
+      if (SetParameter(*parameter, text, item->Origin, item->Beside)) given.push_back(name);
     } catch (const std::exception& e) {
       throw ETargetParameterException("Error : Setting Parameter [" + name + "] - [" + e.what() + "]");
     }
@@ -237,7 +237,7 @@ void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const T
 }
 
 // False: the text is empty now, and the default stays.
-bool TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin) {
+bool TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& given) {
   const bool isExpression = origin == TOrigin::Expression;
   TExpandedText expanded = isExpression ? TExpressionExpander::ExpandPieces(FCall.Project, FCall.VariableNameSpace, text, true)
                                         : TExpandedText::Value(text, origin);
@@ -249,10 +249,11 @@ bool TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
     return false;
   }
   PVariable variable = parameter.AsVariable();
-  const TVariant date = expanded.Date ? TVariant(*expanded.Date) : TVariant();
   origin = expanded.Settle();
   const std::string kept = Text::Replace(expanded.Text, kLineBreakToken, "\r\n");
-  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), kept), origin, date.IsDate() ? date : kept);
+  const TVariant converted = ConvertValue(parameter.GetParamType(), kept), beside = isExpression ? BesideOf(expanded) : given;
+  const bool isWritten = beside.IsEmpty() || (beside.IsObject() && !converted.IsText());
+  variable->SetAsVariant(converted, origin, isWritten ? TVariant(kept) : beside);
 
   TVariant shown = variable->GetAsVariant();
   std::string masked = value;

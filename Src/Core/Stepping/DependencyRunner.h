@@ -47,7 +47,7 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   std::string CallerOf(const ITarget& list) const;
   void FillParams(ITarget& target, const TTargetParamValueList* params);
   void WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params);
-  bool SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin);
+  bool SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& beside);
   std::string UpdateOutParams(ITarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
   std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);
   void Log(const std::string& text,

@@ -120,8 +120,10 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
     }
   }
   if (expand && origin == TOrigin::Expression) return ExpandText(variable, std::move(*text));
+  if (!isSecret && !isMacro && !useDefault && origin != TOrigin::Expression) {
+    if (auto joined = JoinedTextOf(variable)) return std::move(*joined);
+  }
   TExpandedText result = TExpandedText::Value(std::move(*text), isSecret ? TOrigin::Outside : origin);
-  if (!isSecret && origin >= TOrigin::Outside) GivePieces(result);
   if (!isMacro && !useDefault) result.Date = variable.GetDate();
   return result;
 }

@@ -265,8 +265,8 @@ TEST_F(TExpressionTest, EachPieceHasItsOrigin) {
   const std::pair<const char*, const char*> cases[] = {
       {"rm '%FILE%' 100%%", "rm '|<FileName a $(b)>|' 100%"},
       {"%HOME%/%LINE%", "<Text $HOME/x>|/|<Outside %S%>"},
-      {"%COMMAND%;", "<Text gzip '>|<FileName a $(b)>|<Text ' >|;"},
-      {"%LATER%", "<FileName a $(b)>|<Text !>"},
+      {"%COMMAND%;", "gzip '|<FileName a $(b)>|' |;"},
+      {"%LATER%", "<FileName a $(b)>|!"},
       {"%FILE.ToUpper% %HOME.Dummy(%LINE%)%", "<FileName A $(B)>| |<Outside $HOME/x%S%>"},
       {"%EMPTY%/", "<Text >|/"},
       {"%PW%%PROJECTEXT%", "<Outside secret>|<Outside .cvp5>"},
@@ -340,20 +340,22 @@ TEST_F(TExpressionTest, AJoinedTextKeepsItsPieces) {
       {"%OUT%\\%FILE%.bak", TOrigin::FileName, "<Text /my files>|\\|<FileName a b*.txt>|.bak"},
       {"%FILE%/*.c", TOrigin::Outside, "<FileName a b*.txt>|/*.c"},
       {"wc \"%FILE%\"", TOrigin::Outside, "wc \"|<FileName a b*.txt>|\""},
-      {"%FILE%\n\"%FILE%\"", TOrigin::Outside, "<Outside a b*.txt\n\"a b*.txt\">"},
+      {"\"%FILE%\"\n\"%FILE%\"", TOrigin::Outside, "\"|<FileName a b*.txt>|\"\n\"|<FileName a b*.txt>|\""},
   };
   for (auto& [text, origin, expected] : cases) {
     TExpandedText value = TExpressionExpander::ExpandPieces(Project, Local, text, true);
     const TOrigin its = value.Settle();
-    variable->SetAsVariant(value.Text, its);
+    variable->SetAsVariant(value.Text, its, BesideOf(value));
     EXPECT_EQ(its, origin) << text;
     EXPECT_EQ(PiecesOf("%V%"), expected) << text;
+    Add("SAME", btVariant, "")->SetAsString(value.Text, TOrigin::FileName);  // a file may have just this name
+    EXPECT_EQ(PiecesOf("%SAME%"), "<FileName " + value.Text + ">");
   }
-  EXPECT_EQ(PiecesOf("%V% x"), "<Outside a b*.txt\n\"a b*.txt\">| x");
   variable->SetAsString("wc \"");
   variable->Append("", "a b", TOrigin::FileName);
   variable->Append("", "\"");
   EXPECT_EQ(variable->GetOrigin(), TOrigin::Outside);
+  EXPECT_EQ(PiecesOf("%V%"), "<Text wc \">|<FileName a b>|<Text \">");
 }
 
 TEST_F(TExpressionTest, TextsThatAreJoinedKeepTheirMeaning) {

@@ -35,12 +35,6 @@ TOrigin OriginOfPart(std::string_view text, TOrigin origin) {
 // What the project writes around a file's name makes a command or a sentence of it, which is no name any more.
 bool IsProse(std::string_view text) { return text.find_first_of(" \t\r\n\"'*?") != text.npos; }
 
-// What a variable gets of joined texts that hold no reference any more.
-TOrigin OriginOfJoined(const TExpandedText& text) {
-  KeepPieces(text);
-  return text.GetOrigin();
-}
-
 using TCounts = std::function<bool(std::string_view)>;
 
 // Doubles the signs that belong to no reference, so that none begins one with what will stand behind it. Whether there is a reference.
@@ -132,7 +126,7 @@ TOrigin TExpandedText::GetOrigin() const {
 
 TOrigin TExpandedText::Settle() {
   const auto isOpen = [this](const TPiece& piece) { return piece.Origin == TOrigin::Expression && HasSign(TextOf(piece)); };
-  if (std::ranges::none_of(Pieces, isOpen)) return OriginOfJoined(*this);
+  if (std::ranges::none_of(Pieces, isOpen)) return GetOrigin();
   TOrigin within = TOrigin::Text;
   for (const TPiece& piece : Pieces) within = std::max(within, OriginOfPart(TextOf(piece), piece.Origin));
   const bool isName = GetOrigin() == TOrigin::FileName && Text.find('\\') == Text.npos;  // which may stand between folders
@@ -155,7 +149,7 @@ TOrigin TExpandedText::Settle() {
     AddText(settled, text);
   }
   hasAny |= AddReferences(settled, open);
-  if (!hasAny) return OriginOfJoined(*this);
+  if (!hasAny) return GetOrigin();
   *this = Own(std::move(settled));
   KeepOriginWithin(Text, within);
   return TOrigin::Expression;
@@ -189,16 +183,22 @@ void TExpandedText::CutTo(size_t length) {
   if (!Pieces.empty()) Pieces.back().End = std::min(Pieces.back().End, length);
 }
 
-// Neighbours of one kind become one piece, and so does a value of very many: variables may refer to each other again and again.
+// Neighbours of one kind become one piece, and so does a value of very many: variables may refer to each other again and again. Beside pieces from outside,
+// and in a path with "\", the project's own signs stay its own.
 void TExpandedText::BecomeValue() {
   constexpr size_t kMany = 10'000;
   const TOrigin least = Pieces.size() > kMany ? GetOrigin() : TOrigin::Text;
+  const bool isPlain = least == TOrigin::Text && Text.find('\\') == Text.npos &&
+                       std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin <= TOrigin::Text; });
   std::vector<TPiece> pieces;
   for (const TPiece& piece : Pieces) {
     const TOrigin origin = std::max(piece.Origin, least);
     if (piece.Start == piece.End) continue;
-    if (!pieces.empty() && pieces.back().Origin == origin) pieces.back().End = piece.End;
-    else pieces.push_back({piece.Start, piece.End, origin, true});
+    const bool isValue = isPlain || piece.IsValue || origin != TOrigin::Text;
+    const bool goesOn = !pieces.empty() && pieces.back().Origin == origin && pieces.back().IsValue == isValue &&
+                        (origin == TOrigin::Text || Text[piece.Start - 1] != '\n');
+    if (goesOn) pieces.back().End = piece.End;
+    else pieces.push_back({piece.Start, piece.End, origin, isValue});
   }
   if (pieces.empty()) pieces.push_back({0, 0, least, true});
   Pieces = std::move(pieces);

@@ -10,11 +10,6 @@ namespace Brantex {
 void KeepOriginWithin(std::string_view expression, TOrigin origin);  // of its pieces; below Outside it says nothing
 TOrigin OriginWithin(std::string_view expression);                   // Text when none is known
 
-// A variable that holds a joined text, such as $HOME/%VERSION% or %FOLDER%/*.txt, gives its pieces when it is read: the project's own signs in it keep their
-// meaning to a shell or as a mask. After very many others, or in several lines, only the origin of the whole is known.
-void KeepPieces(const TExpandedText& text);
-void GivePieces(TExpandedText& text);
-
 // Of two texts that are joined, neither of them an expression.
 TOrigin OriginOfBoth(std::string_view text, TOrigin origin, std::string_view more, TOrigin originOfMore);
 

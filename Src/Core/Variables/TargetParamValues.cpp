@@ -23,11 +23,12 @@ void TTargetParamValueList::AddChildObject(const TSerializable& child) {
   if (auto list = Supports<TTargetParamValueList>(child)) FList.insert(FList.end(), list->FList.begin(), list->FList.end());
 }
 
-void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, TOrigin origin) {
+void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, TOrigin origin, const TVariant& beside) {
   auto item = New<TTargetParamValue>();
   item->VariableName = name;
   item->Value = value;
   item->Origin = origin;
+  item->Beside = beside;
   Add(item);
 }
 

@@ -18,6 +18,12 @@ TVariant CreateDefaultValue(const std::string& text);
 std::string WrittenText(const TVariant& value, const std::string& text);
 // What another variable takes over with the value.
 TVariant BesideOf(IVariable& variable);
+// What a variable, a list or a parameter keeps beside a text that is settled: the date that it shows, or the pieces of which the project has joined it, such
+// as $HOME/%VERSION% or %FOLDER%/*.txt. The project's own signs in them keep their meaning to a shell or as a mask.
+TVariant BesideOf(const TExpandedText& text);
+// A text that has such pieces. None: it is of one kind.
+std::optional<TExpandedText> JoinedTextOf(IVariable& variable);
+void AppendJoined(IVariable& variable, const std::string& separator, const std::string& text, TOrigin origin, const TVariant& beside);
 
 // Why no program can get this in its environment, as the system's error code; 0: it can.
 int FaultForPrograms(std::string_view name, std::string_view text);
@@ -84,6 +90,10 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVarType GetVariantType() override;
   bool CanConvertToString() override;
 
+  std::optional<TExpandedText> GetJoinedText();
+  // Puts a text behind the value as Append does; `beside` has its pieces.
+  void AppendJoined(const std::string& separator, const std::string& text, TOrigin origin, const TVariant& beside);
+
   // Of a variable of the environment: what programs get, as the process was given it unless the run has changed it. None: it isn't there.
   std::optional<std::string> GetEnvironmentValue() const;
   void SetEnvironmentValue(const std::optional<std::string>& value);
@@ -113,7 +123,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant GetValue() const;
   struct TValue {
     TVariant Value;   // of the variable's own type
-    TVariant Beside;  // the text of a number, where it isn't the one that the number gives; the date that a text shows
+    TVariant Beside;  // the text of a number, where it isn't the one that the number gives; of a text the date that it shows or its pieces
     TOrigin Origin = TOrigin::Expression;
   };
   TVariant SetValue(TValue value);           // the one before
@@ -126,7 +136,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
     const std::lock_guard<std::mutex> Lock;
   };
   void Store(TChange& change, TValue value);
-  bool AppendInPlace(const std::string& separator, const std::string& text, TOrigin origin);
+  bool AppendInPlace(const std::string& separator, const std::string& text, TOrigin origin, const TVariant& beside);
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                     TExpandedText* expanded = nullptr);
   std::string MacroText(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);

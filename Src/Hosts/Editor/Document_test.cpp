@@ -101,6 +101,24 @@ end
   EXPECT_EQ(saved.find("params"), saved.npos) << "who changes the command by hand would change nothing";
 }
 
+// Such a mirror works in the folder that it names and deletes nothing; one that an editor has stored empties the login folder.
+TEST_F(Documents, KeepWhatAHandWrittenActionLeavesOpen) {
+  const std::string file = Dir / "a.cvp5",
+                    mirror = "action.ftp.mirror\nbegin\nconnectionname = C\nlocaldir = site\nremotedir = /www\ndeleteorphans = true\n",
+                    open = mirror + "end\n", decided = mirror + "specifyremotedir = false\nend\n";
+  WriteAll(file, "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + open + decided + "end\nend\nend\n");
+  auto document = TDocument::Open(file);
+  const PTarget list = document->Lists()[0];
+  document->Insert(document->Read(document->Copy({Action(*document, 0)})), list->GetRootAction(), 2);
+  document->Insert(document->Read(open), list->GetRootAction(), 3);
+  document->Save(file);
+  document = TDocument::Open(file);
+  for (int i = 0; i < 4; ++i) {
+    const TProperty& property = *Action(*document, i)->ClassType().FindProperty("SpecifyRemoteDir");
+    EXPECT_EQ(property.Stored(*Action(*document, i)), i == 1) << i;
+  }
+}
+
 TEST_F(Documents, SayWhatASaveWouldLose) {
   const std::string file = Dir / "a.cvp5";
   WriteAll(file,

@@ -134,7 +134,8 @@ const TClass& TMwDotNetAction::Class() {
           .Help("Takes the version that sdkversion names, such as v3.5, in place of the one of the machine's options")
       .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32)
           .Help("Which tools are used")
-      .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Hidden();
+      .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Caption("Version")
+          .Help("Such as v4.0. Counts only with overridesdkdefault = true");
   return info;
 }
 

@@ -310,7 +310,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
       const TOrigin origin = value.Settle();
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
       auto& values = isOfList ? included.ListParameters : included.VariableParameters;
-      values->AddParamValue(name, value.Text, origin);
+      values->AddParamValue(name, value.Text, origin, BesideOf(value));
       if (included.Names->GetVariableType(name) == TVariableType::btPassword) KeepSecret(plain);
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + plain + "]");
     } catch (const std::exception& e) {
@@ -336,7 +336,7 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      included.Names->SetVariableValue(name, parameter->Value, parameter->Origin);
+      included.Names->SetVariableValue(name, parameter->Value, parameter->Origin, parameter->Beside);
       given.push_back(name);
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());

@@ -1,6 +1,7 @@
 #include "Core/Actions/Lists/ListBase.h"
 
 #include "Core/Utils/TextParts.h"
+#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 
@@ -54,14 +55,15 @@ bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
   TExpandedText text;
   if (!TryExpandPieces(caption, item.Text, text, false)) return false;
   item.Origin = text.Settle();
+  item.Beside = BesideOf(text);
   item.Text = std::move(text.Text);
   return true;
 }
 
-void TListBaseAction::Save(const TVariableName& name, const TVariant& value, TOrigin origin) {
+void TListBaseAction::Save(const TVariableName& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
   if (name.empty()) return;
   WarnIfUndefined(name);
-  SetVariable(name, value, origin);
+  SetVariable(name, value, origin, beside);
 }
 
 std::string TListBaseAction::GetFormattedDescription() {
@@ -97,7 +99,7 @@ bool TMwListPushAction::DoListOperation(TMwListObject& list) {
     LogInfo("Pushed: " + std::to_string(items.Count()) + " items");
     return true;
   }
-  list.Push(item.Text, item.Origin);
+  list.Push(item.Text, item.Origin, item.Beside);
   std::string shown = MaskPasswords(item.Text);
   if (Text::Length(shown) > 20) shown = Text::SubString(shown, 1, 20) + "...";
   LogInfo("Pushed: " + Text::Replace(Text::Replace(shown, "\r", " "), "\n", ""));
@@ -136,7 +138,7 @@ bool TMwListPopAction::WaitForItem() {
 bool TMwListPopAction::HandOver(TMwListObject::TItem item) {
   if (ExpandVars && !Expand("Popped value", item)) return false;
   LogInfo("Item popped: " + ValueForLog(SaveToVariable, item.Text));
-  Save(SaveToVariable, item.Text, item.Origin);
+  Save(SaveToVariable, item.Text, item.Origin, item.Beside);
   return true;
 }
 
@@ -144,7 +146,7 @@ bool TMwListPeekAction::DoListOperation(TMwListObject& list) {
   TMwListObject::TItem item = list.Peek();
   if (ExpandVars && !Expand("Peeked value", item)) return false;
   LogInfo("Item peeked: " + ValueForLog(SaveToVariable, item.Text));
-  Save(SaveToVariable, item.Text, item.Origin);
+  Save(SaveToVariable, item.Text, item.Origin, item.Beside);
   return true;
 }
 
@@ -167,7 +169,7 @@ bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
     return false;
   }
   if (item.Text.empty()) return true;
-  list.Insert(item.Text, int(*position), item.Origin);
+  list.Insert(item.Text, int(*position), item.Origin, item.Beside);
   LogInfo("Added (at index " + index + "): " + item.Text);
   return true;
 }

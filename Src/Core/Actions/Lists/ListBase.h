@@ -30,8 +30,9 @@ class TListBaseAction : public TMwAction {
   virtual bool DoListOperation(TMwListObject& list) = 0;
   virtual std::string GetFailureText() { return GetTypeText() + " operation failed:"; }  // stands before the reason
   std::string GetTypeText() { return ListTypeText(*this, ListName); }
-  void Save(const TVariableName& name, const TVariant& value, TOrigin origin = TOrigin::Text);  // nothing for an empty name
-  bool Expand(const char* caption, TMwListObject::TItem& item);                                 // false after it told why not
+  void Save(const TVariableName& name, const TVariant& value, TOrigin origin = TOrigin::Text,
+            const TVariant& beside = {});                        // nothing for an empty name
+  bool Expand(const char* caption, TMwListObject::TItem& item);  // false after it told why not
   bool Fail(const Exception& reason);
 
  private:

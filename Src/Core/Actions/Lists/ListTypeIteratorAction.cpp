@@ -30,7 +30,7 @@ bool TStackQueueIteratorAction::Execute() {
   if (MwVariable.empty()) return ++FTaken, true;
   if (FTaken++ == 0) WarnIfUndefined(MwVariable);
   if (ExpandVariables && item->Origin == TOrigin::Expression) SetVariable(MwVariable, ExpandPieces(item->Text, false));
-  else SetVariable(MwVariable, item->Text, item->Origin);
+  else SetVariable(MwVariable, item->Text, item->Origin, item->Beside);
   return true;
 }
 

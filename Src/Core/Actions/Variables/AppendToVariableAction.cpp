@@ -1,6 +1,7 @@
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 
 #include "Core/Actions/Validation.h"
+#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 
@@ -29,8 +30,9 @@ void TAppendToVariableAction::Append() {
   TExpandedText text = ExpandVariables ? ExpandPieces(NewValue) : TExpandedText::Own(NewValue);
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
   const TOrigin origin = text.Settle();
+  const TVariant pieces = BesideOf(text), value = pieces.IsObject() ? TVariant::Array({text.Text, pieces}) : text.Text;
   if (PVariableNameSpace names = GetVariableNameSpace())
-    names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text.Text, origin);
+    names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], value, origin);
   LogSuccess("Value appended to variable : " + VariableName);
 }
 

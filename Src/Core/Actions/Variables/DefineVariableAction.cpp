@@ -23,6 +23,7 @@ bool TMwDefineVariableAction::Execute() {
   if (ExpandExpressionBeforeSetting && !TryExpandPieces("Default Value", DefaultValue, defaultText, false)) return false;
   try {
     FDefaultOrigin = defaultText.Settle();
+    FBeside = BesideOf(defaultText);
     return Define(name, defaultText.Text);
   } catch (const Exception& e) {
     LogError(BasicType == TVariableType::btPassword ? "Variable " + name + " could not be defined." : e.Message());
@@ -67,7 +68,9 @@ void TMwDefineVariableAction::AddNew(const std::string& name, const std::string&
   }
 }
 
-void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) { SetVariable(name, text, FDefaultOrigin); }
+void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) {
+  SetVariable(name, text, FDefaultOrigin, FBeside);
+}
 
 // A value that the run has changed since stays.
 void TMwDefineVariableAction::ChangeDefault(const std::string& name, const std::string& defaultText) {

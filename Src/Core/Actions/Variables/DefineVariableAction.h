@@ -30,6 +30,7 @@ class TMwDefineVariableAction : public TMwAction {
   bool HoldsDefault(const std::string& name);
 
   TOrigin FDefaultOrigin = TOrigin::Expression;
+  TVariant FBeside;
 };
 
 }  // namespace Brantex

@@ -121,9 +121,10 @@ void TSetVariableAction::Assign() {
   const bool addsQuotes = Modifier == TMwSetVariableModifier::smAddQuotes || Modifier == TMwSetVariableModifier::smAddDoubleQuotes;
   if (addsQuotes) origin = std::min(origin, TOrigin::Outside);  // for a command, in which they are no letters of a file's name
   if (Modifier == TMwSetVariableModifier::smDecrypt) origin = TOrigin::Outside;  // a secret is taken as it stands
-  const TVariant date = expanded.Date && text == value ? TVariant(*expanded.Date) : TVariant();
-  if (ForceType == TMwSetVariableForceType::ftDateTime && date.IsDate()) SetVariable(VariableName, date);
-  else SetVariable(VariableName, TypedValue(text), origin, ForceType != TMwSetVariableForceType::ftDefault || date.IsDate() ? date : text);
+  const TVariant beside = text == value ? BesideOf(expanded) : TVariant(), typed = TypedValue(text);
+  const bool isWritten = ForceType == TMwSetVariableForceType::ftDefault && !beside.IsDate() && !(typed.IsText() && beside.IsObject());
+  if (ForceType == TMwSetVariableForceType::ftDateTime && beside.IsDate()) SetVariable(VariableName, beside);
+  else SetVariable(VariableName, typed, origin, isWritten ? TVariant(text) : beside);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   // A number or a date may have another form than the text that it came from.
   const TVariant held = GetVariableValue(VariableName);

@@ -78,7 +78,7 @@ struct TLaunch {
   int Nice;
   const TUser* User;
   bool HasTerminal;
-  bool EndsWithThread;
+  bool EndsWithEngine;
   int Guard;  // is told of the program; -1: nobody
 };
 
@@ -137,7 +137,7 @@ int Prepare(const TLaunch& launch) {
   if (launch.User && !Become(*launch.User)) return errno;
   // A guard that sees the whole tree can end all of it; what is told to a program alone leaves its children without a parent. Not before Become:
   // another user's process would have lost the signal.
-  if (launch.EndsWithThread && !TellGuard(launch.Guard, '+', getpid())) prctl(PR_SET_PDEATHSIG, SIGTERM);
+  if (launch.EndsWithEngine && !TellGuard(launch.Guard, '+', getpid())) prctl(PR_SET_PDEATHSIG, SIGTERM);
   if (launch.Folder && chdir(launch.Folder) != 0) return errno == ENOENT ? ENOTDIR : errno;
   execve(launch.Program, launch.Arguments, launch.Environment);
   return errno;
@@ -256,7 +256,7 @@ int StartGuard() {
                        .Nice = 0,
                        .User = nullptr,
                        .HasTerminal = true,  // a session of its own
-                       .EndsWithThread = false,
+                       .EndsWithEngine = false,
                        .Guard = -1};
   int error = 0;
   const pid_t starter = Start(launch, error);  // ends at once, and would else count among the programs of this thread
@@ -359,17 +359,17 @@ TChild::TChild(const TStartInfo& info) {
                  info.Nice,
                  info.User && info.User->Id != geteuid() ? &*info.User : nullptr,
                  HasTerminal(),
-                 info.EndsWithThread,
-                 info.EndsWithThread ? Guard() : -1};
+                 info.EndsWithEngine,
+                 info.EndsWithEngine ? Guard() : -1};
 
   int error = 0;
   FId = Start(launch, error);
   if (FId > 0 && error) {
     waitpid(FId, nullptr, 0);
-    if (info.EndsWithThread) ForgetInGuard(FId);
+    if (info.EndsWithEngine) ForgetInGuard(FId);
   }
   if (error) throw EOSError(error);
-  FIsGuarded = info.EndsWithThread;
+  FIsGuarded = info.EndsWithEngine;
   try {
     FHandle = Watch(FId);
     if (!FHandle.IsOpen()) error = errno;

@@ -28,7 +28,7 @@ TEST(Child, WhatItRunsEndsWithAKilledEngine) {
     const TChild child({.Arguments = {"/bin/sh", "-c", "timeout 100 sleep 100 & id=$!; sleep 0.5; echo $id; wait"},
                         .Environment = {"PATH=/usr/bin:/bin"},
                         .Output = ends[1],
-                        .EndsWithThread = true});
+                        .EndsWithEngine = true});
     pause();
   }
   char id[16] = "";

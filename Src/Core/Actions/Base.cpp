@@ -240,6 +240,9 @@ bool TMwAction::DoExecute() {
   } catch (const EFailAction& e) {
     LogError(e.what());
     SetActionStatus(TMwActionStatus::bsError);
+  } catch (const std::bad_alloc&) {
+    LogError("There is not enough memory for this action.");
+    SetActionStatus(TMwActionStatus::bsError);
   } catch (const std::exception& e) {
     LogError("An Unhandled Exception occured in Action : " + GetErrorActionDescription());
     LogError(e.what());

@@ -14,23 +14,21 @@ static std::string_view PartOf(const TExpandedText& text, const TExpandedText::T
   return piece.IsValue && piece.Origin != TOrigin::FileName ? WithoutLastBreaks(text.TextOf(piece)) : text.TextOf(piece);
 }
 
-std::string NativePath(const TExpandedText& text) {
-  std::string path;
-  for (const TExpandedText::TPiece& piece : text.Pieces) {
-    const std::string_view part = PartOf(text, piece);
-    path += piece.Origin == TOrigin::FileName ? std::string(part) : Text::Replace(part, "\\", "/");
-  }
-  return path;
-}
+std::string NativePath(const TExpandedText& text) { return PatternOf(text).Path; }
 
 TFileSpec PatternOf(const TExpandedText& text) {
-  bool hasMask = false, hasName = false;
+  TFileSpec spec;
+  bool hasMask = false;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
+    const std::string_view part = PartOf(text, piece);
     const bool isName = piece.Origin == TOrigin::FileName;
-    hasName |= isName;
-    hasMask |= !isName && FileOps::HasWildcards(text.TextOf(piece));
+    if (isName && !std::exchange(spec.IsFound, true)) spec.Named = FileOps::FolderOf(spec.Path);
+    hasMask |= !isName && FileOps::HasWildcards(part);
+    spec.Path += isName ? std::string(part) : Text::Replace(part, "\\", "/");
   }
-  return {NativePath(text), hasName && !hasMask};
+  if (!spec.IsFound) spec.Named = FileOps::FolderOf(spec.Path);
+  spec.IsName = spec.IsFound && !hasMask;
+  return spec;
 }
 
 static TFileSpec SpecOf(const TExpandedText& text, const std::string& folder = {}) {
@@ -40,9 +38,14 @@ static TFileSpec SpecOf(const TExpandedText& text, const std::string& folder = {
     hasOwnMask |= !piece.IsValue && FileOps::HasWildcards(text.TextOf(piece));
     exact += piece.IsValue ? std::string(PartOf(text, piece)) : Text::Replace(text.TextOf(piece), "\\", "/");
   }
-  if (!hasOwnMask && FileOps::Exists(exact)) return {exact, true};
   TFileSpec spec = PatternOf(text);
-  return {folder + spec.Path, spec.IsName};
+  spec.Named.insert(0, folder);
+  spec.Path.insert(0, folder);
+  if (!hasOwnMask && FileOps::Exists(exact)) {
+    spec.Path = exact;
+    spec.IsName = true;
+  }
+  return spec;
 }
 
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {
@@ -74,6 +77,14 @@ bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std
   text = WithoutLastBreaks(std::move(text));
   if (failIfBlank && text.Text.empty()) return action.LogError(propertyName + " is empty"), false;
   spec = SpecOf(text, folder);
+  return true;
+}
+
+bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& path, bool failIfBlank) {
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
+  path = PatternOf(WithoutLastBreaks(std::move(text)));
+  if (failIfBlank && path.Path.empty()) return FailWith(action, {propertyName + " is empty"});
   return true;
 }
 

@@ -1,18 +1,25 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/OpenFolder.h"
 
 namespace Brantex {
 
 // What an action is told to find: a path whose last part may be a mask, or a name, in which "*" and "?" are letters like all others.
 struct TFileSpec {
   bool HasWildcards() const { return !IsName && FileOps::HasWildcards(Path); }
-  TFileSpec In(const std::string& folder) const { return {folder + FileOps::NameOf(Path), IsName}; }  // the same there
+  TFileSpec In(const std::string& folder) const { return {folder + FileOps::NameOf(Path), IsName, IsFound, Named}; }  // the same there
   std::vector<FileOps::TEntry> Find(FileOps::TIncluded included) const {
     return (IsName ? FileOps::FindByName : FileOps::Find)(Path, included);
   }
 
+  FileOps::TOpenFolder OpenFolder(const std::string& folder) const {  // in which it has found something that is to be taken away
+    return IsFound ? FileOps::OpenFoundFolder(folder, Named) : FileOps::TOpenFolder(folder);
+  }
+
   std::string Path;
   bool IsName = false;
+  bool IsFound = false;  // a loop or a file set gave it, or a part of it
+  std::string Named;     // the folder before that part, which the project has written itself
 };
 
 // As TryExpandPath. What an iterator or a file set gave is a name, whatever signs it has: whoever may put a file "*" into a folder must not choose
@@ -21,6 +28,8 @@ struct TFileSpec {
 bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& spec, bool failIfBlank = true,
                    const std::string& folder = {});
 TFileSpec ExpandSpec(TMwAction& action, const std::string& value);  // raises
+// The same path as the other TryExpandPath gives, for who takes away what lies there.
+bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& path, bool failIfBlank = true);
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);         // one for each line that isn't blank; a value may hold several
 TFileSpec PatternOf(const TExpandedText& text);                     // for what has no place of its own yet
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,

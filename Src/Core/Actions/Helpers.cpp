@@ -48,10 +48,9 @@ std::string ExpandName(TMwAction& action, const std::string& value, bool raiseEx
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  TExpandedText text;
-  if (!action.TryExpandPieces(propertyName, value, text, false)) return false;
-  path = NativePath(WithoutLastBreaks(std::move(text)));
-  if (failIfBlank && path.empty()) return FailWith(action, {propertyName + " is empty"});
+  TFileSpec spec;
+  if (!TryExpandPath(action, propertyName, value, spec, failIfBlank)) return false;
+  path = std::move(spec.Path);
   return true;
 }
 

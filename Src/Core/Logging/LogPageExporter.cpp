@@ -162,9 +162,7 @@ class TLogPageExporter : public TLogExporter {
     if (Has(eoLightTheme)) FOut += " data-theme=\"Light\"";
   }
 
-  static int64_t Milliseconds(TDateTime from, TDateTime to) {
-    return std::max<int64_t>(std::llround((to.Value - from.Value) * 86400000), 0);
-  }
+  static int64_t Milliseconds(TDateTime from, TDateTime to) { return std::llround(TimeBetween(from, to).Value * 86400000); }
 
   static char KindOf(TStatusTag tag) {
     constexpr std::string_view kinds = "iswed";
@@ -190,7 +188,7 @@ class TLogPageExporter : public TLogExporter {
       else if (row.ActionType == "TMwExceptAction") status += 'c';
       else if (isPass) status += 'p';
       // A killed run has rows without an end.
-      const TDateTime end = row.EndTime.Value > FEndTime.Value ? FEndTime : row.EndTime;
+      const TDateTime end = FWasKilled && row.EndTime.Value > FEndTime.Value ? FEndTime : row.EndTime;
       Row(row.LogID, depth, status, row.StartTime, end, row.ActionName, row.ItemName);
     }
   }

@@ -87,6 +87,20 @@ TEST_F(LogPageExport, KeepsTextsInTheirPlace) {
   EXPECT_THAT(page, HasSubstr("script-src 'sha256-" + ToBase64(THash::GetDigest(script, TFileHashAlgorithm::SHA256)) + "'"));
 }
 
+TEST_F(LogPageExport, ARunInTheHourThatComesTwiceHasItsTimes) {
+  setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1), tzset();
+  Time = EncodeDateTime(2024, 10, 27, 2, 59, 50);
+  StartBuild();
+  Start(1);
+  Time = EncodeDateTime(2024, 10, 27, 2, 0, 1);
+  End(1);
+  EndBuild();
+  const std::string page = Page();
+  unsetenv("TZ"), tzset();
+  EXPECT_THAT(page, HasSubstr("data-ms=\"13000\""));
+  EXPECT_THAT(page, HasSubstr("\na2\t1\t5\t2000\t9000\t"));
+}
+
 TEST_F(LogPageExport, SaysHowTheRunEnded) {
   StartBuild();
   Start(1);

@@ -79,6 +79,8 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   Depends("Three", "Two");
   Runner.SetTargetsToRun({lists->GetListByName("Two")->GetTargetID(), lists->GetListByName("Three")->GetTargetID()});
   EXPECT_EQ(Run(), "c d ok");  // chosen and needed, once
+  Runner.SetTargetsToRun({lists->GetListByName("Three")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
+  EXPECT_EQ(Run(), "c d ok");
   Runner.SetTargetsToRun({});
   EXPECT_EQ(Run("d"), "d ok");
   Depends("Default", "Two");
@@ -142,6 +144,7 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
   List("Sub", "b stop+ c");
   EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  EXPECT_EQ(Run("try(huge d) finally(f) end e"), "f failed");  // its title takes more memory than there is
   List("Sub", "b exit c");
   EXPECT_EQ(Run("call:Sub d"), "b exit d ok");
   List("Sub", "b stop-");
@@ -408,6 +411,8 @@ TEST_F(TProjectRunnerTest, AFailureIsNamedByWhatBeganItNotByItsCleanUp) {
   EXPECT_EQ(Runner.GetOutcome().Errors, "no certificate");
   EXPECT_EQ(Run("try(" + std::string(failing) + ") catch(c) end"), "a fail catch c ok");
   EXPECT_EQ(Find("catch")->Caught, "bad: no certificate");
+  EXPECT_EQ(Run("try(a bad) catch(fail) end"), "a catch fail failed");
+  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
   List("Sub", failing);
   for (const char* list : {"call:Sub", "group(call:Sub)"}) {
     EXPECT_EQ(Run(list), "a fail failed");

@@ -115,6 +115,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
   auto running = std::make_shared<TTargetsRunning>();
   auto chain = std::make_shared<TTargetDependencyChain>();
   bool first = true;
+  std::set<std::string> done;  // a list that is chosen twice runs twice
   for (const PTarget& list : lists) {
     if (stepper->GetStopToken().stop_requested()) {
       outcome.RunResult = outcome.BuildStoppedResult = false;
@@ -122,6 +123,9 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
     }
     if (outcome.BuildStopped) return;
     if (!FRunFromAction && !list->HasActions()) continue;  // its dependencies serve nothing
+    const std::string id = list->GetTargetID();
+    const bool runsOnce = !FRunFromAction && !IsNeededWithValues(*project->GetActionLists(), id);
+    if (done.insert(id).second && runsOnce && outcome.Succeeded() && chain->HasRun(id)) continue;  // for one before it
     if (auto own = Supports<TStepper>(stepper)) own->IsLastList = list == lists.back();
     if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
     auto runner = NewTargetDependencyRunner({.Application = FApplication,
@@ -134,8 +138,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
                                              .EnableBreakPoints = EnableBreakPoints,
                                              .IsRunFailing = !outcome.Succeeded()});
     TRunOutcome one = stepper->ProcessCommands(runner, mode, FRunFromAction);
-    if (one.Succeeded() && !FRunFromAction && !IsNeededWithValues(*project->GetActionLists(), list->GetTargetID()))
-      chain->MarkAsRun(list->GetTargetID());  // so that the next ones that need it don't run it again
+    if (one.Succeeded() && runsOnce) chain->MarkAsRun(id);  // so that the next ones that need it don't run it again
     one.RunResult &= outcome.RunResult;
     if (!outcome.Errors.empty()) {
       one.Errors = outcome.Errors;

@@ -29,7 +29,18 @@ bool TTargetRunner::StepAction(const PAction& action) {
   const Environment::TScope environment(NewActionEnvironment(action));
   const TStopScope stop(FStop.get_token());
   try {
-    DoStep(step);
+    try {
+      DoStep(step);
+    } catch (const std::bad_alloc&) {  // all that the step had is free again: the Try blocks around it can clean up
+      step.ActionResult = step.Skip = false;
+      step.Result = step.IgnoresFailure();
+      action->LogError("There is not enough memory for this action.");
+      JudgeStep(step);
+      if (!step.Result) ReportFailure(step);
+      SetNextAction(nullptr);
+      FollowFlowControl(step);
+      if (!step.Handled) ChooseNextAction(step);
+    }
   } catch (...) {
     SetNextAction(nullptr);
     CloseStep(step);

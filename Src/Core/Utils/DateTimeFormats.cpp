@@ -119,6 +119,11 @@ std::optional<TDateTime> TryStrToDateExact(std::string_view s, std::string_view 
   return reader.Finish();
 }
 
+// Formats for writing have "mm" for months, and for minutes too behind hours.
+std::optional<TDateTime> TryReadAsWritten(std::string_view text, const std::string& format) {
+  return TryStrToDateExact(text, Text::Replace(Text::Replace(Text::Lower(format), "hh:mm", "hh:nn"), "m", "M"), 50);
+}
+
 std::optional<TDateTime> TryReadWithZone(std::string_view text) {
   text = Text::Trim(text);
   const size_t time = text.find(':');

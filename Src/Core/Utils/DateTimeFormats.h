@@ -15,6 +15,9 @@ std::string DateToISO8601(TDateTime date, bool inputIsUTC);
 // read. A short year lies at most `pivotYear` years ahead, or not after that year when it is above 99.
 std::optional<TDateTime> TryStrToDateExact(std::string_view s, std::string_view format, int pivotYear);
 
+// Reads a text that has exactly the form in which a format for writing, such as dd/mm/yyyy hh:nn, writes dates.
+std::optional<TDateTime> TryReadAsWritten(std::string_view text, const std::string& format);
+
 // Programs and servers write the time zone behind the time: 2026-02-03T10:00:00Z, or +05:00. None when the text has none.
 std::optional<TDateTime> TryReadWithZone(std::string_view text);
 

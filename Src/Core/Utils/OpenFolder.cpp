@@ -4,13 +4,16 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <mutex>
+#include <unordered_set>
+
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
 namespace Brantex::FileOps {
 namespace {
 
-constexpr int kFolder = O_RDONLY | O_DIRECTORY | O_CLOEXEC;
+constexpr int kFolder = O_PATH | O_DIRECTORY | O_CLOEXEC;  // one that nobody may list has files, too
 
 void Check(int result) {
   if (result < 0) throw EOSError(errno);
@@ -31,7 +34,7 @@ TOpenFolder::TOpenFolder(std::string path, TFileHandle handle) : FPath(std::move
 TOpenFolder::TOpenFolder(const std::string& path)
     : TOpenFolder(AsFolder(path), TFileHandle(open(path.empty() ? "." : path.c_str(), kFolder))) {}
 
-TOpenFolder::TOpenFolder(const std::string& top, std::string_view way) : TOpenFolder(top) {
+TOpenFolder::TOpenFolder(TOpenFolder top, std::string_view way) : TOpenFolder(std::move(top)) {
   for (const std::string& name : Text::Split(way, '/')) {
     if (!name.empty() && name != ".") *this = Enter(name);
   }
@@ -48,17 +51,43 @@ TOpenFolder TOpenFolder::Enter(const std::string& name, bool makeWritable) const
   return TOpenFolder(FPath + name + "/", TFileHandle(openat(FHandle.Get(), name.c_str(), kFolder | O_NOFOLLOW)));
 }
 
+struct TOpenFolder::TLink {
+  TLink(const TFileHandle& folder, const std::string& name) : Handle(openat(folder.Get(), name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)) {
+    struct stat info {};
+    IsLink = Handle.IsOpen() && fstat(Handle.Get(), &info) == 0 && S_ISLNK(info.st_mode);
+    Owner = info.st_uid;
+  }
+  bool IsTrusted() const { return Owner == 0 || Owner == geteuid(); }
+  TFileHandle Follow(const TFileHandle& folder) const {
+    std::string way(PATH_MAX, 0);
+    way.resize(size_t(std::max<ssize_t>(readlinkat(Handle.Get(), "", way.data(), way.size()), 0)));
+    return TFileHandle(openat(folder.Get(), way.c_str(), kFolder));
+  }
+  TFileHandle Handle;
+  bool IsLink;
+  uid_t Owner;
+};
+
+static bool IsOwner(const TFileHandle& folder, uid_t user) {
+  struct stat info {};
+  return fstat(folder.Get(), &info) == 0 && info.st_uid == user;
+}
+
 TOpenFolder TOpenFolder::EnterLinked(const std::string& name) const {
-  const TFileHandle link(openat(FHandle.Get(), name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
-  struct stat info {
-  }, own{};
-  if (!link.IsOpen() || fstat(link.Get(), &info) != 0 || !S_ISLNK(info.st_mode)) return Enter(name);
-  if (info.st_uid != 0 && info.st_uid != geteuid() && (fstat(FHandle.Get(), &own) != 0 || info.st_uid != own.st_uid))
+  const TLink link(FHandle, name);
+  if (!link.IsLink) return Enter(name);
+  if (!link.IsTrusted() && !IsOwner(FHandle, link.Owner))
     throw EOSError(FPath + name + " is a link, which belongs neither to this user nor to the owner of its folder", EPERM);
-  std::string way(PATH_MAX, 0);
-  const ssize_t size = readlinkat(link.Get(), "", way.data(), way.size());
-  way.resize(size_t(std::max<ssize_t>(size, 0)));
-  return TOpenFolder(FPath + name + "/", TFileHandle(openat(FHandle.Get(), way.c_str(), kFolder)));
+  return TOpenFolder(FPath + name + "/", link.Follow(FHandle));
+}
+
+TOpenFolder TOpenFolder::EnterFound(const std::string& name) const {
+  const TLink link(FHandle, name);
+  if (!link.IsLink) return Enter(name);
+  TOpenFolder folder(FPath + name + "/", link.Follow(FHandle));
+  if (!link.IsTrusted() && !IsOwner(folder.FHandle, link.Owner))
+    throw EOSError(FPath + name + " is a link of another user to a folder that isn't his: nothing is taken away there", EPERM);
+  return folder;
 }
 
 void TOpenFolder::Fail() const {
@@ -68,7 +97,7 @@ void TOpenFolder::Fail() const {
 
 std::vector<TEntry> TOpenFolder::Entries() const {
   std::vector<TEntry> entries;
-  TFileHandle handle(openat(FHandle.Get(), ".", kFolder));
+  TFileHandle handle(openat(FHandle.Get(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   DIR* folder = handle.IsOpen() ? fdopendir(handle.Get()) : nullptr;
   if (!folder) Fail();
   handle.Release();
@@ -101,6 +130,33 @@ void TOpenFolder::Delete(const std::string& name, bool readOnlyToo) const {
 void TOpenFolder::DeleteFolder(const std::string& name) const {
   if (!(InfoOf(FHandle.Get(), name).st_mode & S_IWUSR)) throw EOSError(EACCES);
   Check(unlinkat(FHandle.Get(), name.c_str(), AT_REMOVEDIR));
+}
+
+// ---- What was found --------------------------------------------------------------------------------------------------------------------
+
+static std::mutex NamedGuard;
+static std::unordered_set<std::string> NamedFolders;
+
+void KeepNamedFolder(const std::string& folder) {
+  constexpr size_t kMost = 100000;
+  std::lock_guard lock(NamedGuard);
+  if (!folder.empty() && NamedFolders.size() < kMost) NamedFolders.insert(AsFolder(folder));
+}
+
+TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named) {
+  const std::string path = AsFolder(folder);
+  size_t end = path.size();
+  {
+    std::lock_guard lock(NamedGuard);
+    while (end > named.size() && !NamedFolders.contains(path.substr(0, end))) end = end > 1 ? path.rfind('/', end - 2) + 1 : 0;
+  }
+  if (path.starts_with(named)) end = std::max(end, named.size());
+  if (end == 0) return TOpenFolder(folder);  // found by nobody in this run
+  TOpenFolder opened(path.substr(0, end));
+  for (const std::string& name : Text::Split(std::string_view(path).substr(end), '/')) {
+    if (!name.empty()) opened = opened.EnterFound(name);
+  }
+  return opened;
 }
 
 }  // namespace Brantex::FileOps

@@ -19,8 +19,8 @@ TEST(OpenFolder, ALinkThatTakesAFoldersPlaceLeadsNowhere) {
   EXPECT_FALSE(fs::exists(dir.Path / "top/elsewhere/file"));
   EXPECT_THROW(top.Enter("shared"), EOSError);
   EXPECT_THROW(top.Enter("shared", true), EOSError);
-  EXPECT_THROW(TOpenFolder(dir / "named", "shared/"), EOSError);
-  EXPECT_EQ(TOpenFolder(dir / "named", "elsewhere/deep/").Path(), dir / "named/elsewhere/deep/");
+  EXPECT_THROW(TOpenFolder(TOpenFolder(dir / "named"), "shared/"), EOSError);
+  EXPECT_EQ(TOpenFolder(TOpenFolder(dir / "named"), "elsewhere/deep/").Path(), dir / "named/elsewhere/deep/");
   top.Delete("shared");  // the link itself
   EXPECT_TRUE(fs::exists(dir.Path / "other/precious"));
 }
@@ -37,6 +37,22 @@ TEST(OpenFolder, OnlyLinksOfWhoMayBeTrustedAreEntered) {
   EXPECT_THROW(top.EnterLinked("link"), EOSError);
   ASSERT_EQ(chown((dir / "top").c_str(), 1234, 1234), 0);
   EXPECT_EQ(top.EnterLinked("link").Path(), dir / "top/link/");
+}
+
+TEST(OpenFolder, WhatWasFoundIsNotTakenAwayBehindALinkOfOthers) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  const TTempDir dir;
+  WriteAll(dir.Path / "other/file", "");
+  fs::create_directory(dir.Path / "top");
+  fs::create_directory_symlink("../other", dir.Path / "top/link");
+  const std::string link = dir / "top/link";
+  KeepNamedFolder(dir / "top");
+  EXPECT_EQ(OpenFoundFolder(link).Path(), link + "/");
+  ASSERT_EQ(lchown(link.c_str(), 1234, 1234), 0);
+  EXPECT_THROW(OpenFoundFolder(link), EOSError);
+  EXPECT_EQ(OpenFoundFolder(link, link + "/").Entries().size(), 1u);  // the project has written it
+  ASSERT_EQ(chown((dir / "other").c_str(), 1234, 1234), 0);
+  EXPECT_EQ(OpenFoundFolder(link + "/").Entries().size(), 1u);
 }
 
 TEST(OpenFolder, WhatIsReadOnlyGoesOnDemand) {

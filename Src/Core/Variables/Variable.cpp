@@ -53,6 +53,12 @@ TVariant InitialValue(TVariableType type) {
   }
 }
 
+// A date without a format is read month first: 01/12/2026 that a variable has written as dd/mm/yyyy would come back as another day.
+std::optional<TDateTime> ReadDayFirst(const std::string& text, const std::string& format) {
+  const bool isDayFirst = !format.empty() && (format[0] == 'd' || format[0] == 'D') && format.find_first_of("yY") != format.npos;
+  return isDayFirst ? TDateTimeUtils::TryReadAsWritten(Text::Trim(text), format) : std::nullopt;
+}
+
 // Of whose signs a text is, as a variable keeps it beside the text.
 struct TTextPieces : TObject {
   static constexpr size_t kMany = 100'000;  // more than that say nothing
@@ -227,6 +233,7 @@ TVariant TCustomVariable::ToOwnType(TVariant value) {
       case TVariableType::btDouble: return value.ToDouble();
       case TVariableType::btDateTime: {
         if (const auto date = value.IsText() ? TDateTimeUtils::TryReadWithZone(value.Text()) : std::nullopt) return *date;
+        if (const auto date = value.IsText() ? ReadDayFirst(value.Text(), GetFormatString()) : std::nullopt) return *date;
         if (!value.IsObject()) return value.ToDateTime();
         auto date = FromScriptDate(value);
         return date ? *date : StrToDateTime(value.ToText());

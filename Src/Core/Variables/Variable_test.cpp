@@ -45,6 +45,8 @@ TEST(Variable, ResetExpandsTheDefaultIntoTheType) {
       {btDouble, "%N%.126", "%.2f", TVarType::Double, "7.13"},
       {btDateTime, "2014-03-01T10:20:30", "", TVarType::Date, "2014-03-01 10:20:30"},
       {btDateTime, "2014-03-01 10:20", "dd/mm hh.nn", TVarType::Date, "01/03 10.20"},
+      {btDateTime, "01/12/2026", "dd/mm/yyyy", TVarType::Date, "01/12/2026"},
+      {btDateTime, "2026-12-01", "dd/mm/yyyy", TVarType::Date, "01/12/2026"},
       {btBoolean, "TRUE", "", TVarType::Boolean, "True"},
   };
   for (auto& [type, text, format, kind, shown] : cases) {

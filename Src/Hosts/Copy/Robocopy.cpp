@@ -275,7 +275,7 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   try {
     if (KeepsToTarget() && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
       // What is moved is deleted here: no link must have taken the folder's place.
-      if (FCopier.Move) FFrom.emplace(FSource, std::string_view(folder).substr(FSource.size()));
+      if (FCopier.Move) FFrom.emplace(FileOps::TOpenFolder(FSource), std::string_view(folder).substr(FSource.size()));
       if (!isMade) MakeTarget(folder);
     }
     FCopier.Expect(folder, FInto ? FInto->PathOf("") : target, std::move(names));
@@ -338,7 +338,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
     PrintEntry(entry.IsFolder ? "Extra folder" : "Extra file", entry);
     if (!isSelected || !FDeletes) continue;
     try {
-      if (!folder) folder.emplace(FTarget, std::string_view(target).substr(FTarget.size()));
+      if (!folder) folder.emplace(FileOps::TOpenFolder(FTarget), std::string_view(target).substr(FTarget.size()));
       Delete(*folder, entry);
     } catch (const EOSError& e) {
       Fail("deleting " + entry.Path, e);
@@ -380,7 +380,8 @@ void TRobocopy::RemoveMovedFolders() {
         FileOps::DeleteFolder(FSource);
       } else {
         const std::string path = folder->substr(0, folder->size() - 1), above = FileOps::FolderOf(path);
-        FileOps::TOpenFolder(FSource, std::string_view(above).substr(FSource.size())).DeleteFolder(FileOps::NameOf(path));
+        FileOps::TOpenFolder(FileOps::TOpenFolder(FSource), std::string_view(above).substr(FSource.size()))
+            .DeleteFolder(FileOps::NameOf(path));
       }
     } catch (const EOSError& e) {
       Fail("deleting " + *folder, e);

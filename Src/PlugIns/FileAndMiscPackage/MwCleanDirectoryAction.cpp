@@ -7,8 +7,9 @@
 namespace Brantex {
 
 bool TCleanDirectoryAction::Execute() {
-  std::string folder;
-  if (!TryExpandPath(*this, "Directory", Directory, folder)) return false;
+  TFileSpec spec;
+  if (!TryExpandPath(*this, "Directory", Directory, spec)) return false;
+  const std::string& folder = spec.Path;
   if (!FileOps::IsFolder(folder)) {
     WarnOfLetters(*this, folder);
     SendMessage("Directory not found : " + folder, FailIfNoDirectory ? TStatusTag::Error : TStatusTag::Information);
@@ -20,7 +21,7 @@ bool TCleanDirectoryAction::Execute() {
   deletion.EnableDelay = EnableDelay;
   try {
     if (IsRootFolder(folder)) throw EOSError(EPERM);
-    deletion.DeleteContents(FileOps::TOpenFolder(folder));
+    deletion.DeleteContents(spec.OpenFolder(folder));
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to clean directory : " + folder, e.what()});
   }

@@ -28,7 +28,8 @@ bool TCustomCopyFilesAction::Execute() {
   FFilesAffected = 0;
   TFileSpec source;
   TExpandedText text;
-  if (!TryExpandSpec(*this, "Source File Spec", FFileSpec, source) || !TryExpandPieces("Target File Spec", Target, text, true)) return false;
+  if (!TryExpandSpec(*this, "Source File Spec", FFileSpec, source) || !TryExpandPieces("Target File Spec", Target, text, true))
+    return false;
   if (!source.IsName) source.Path = FileOps::Trim(source.Path);
   const bool endsInName = !text.Pieces.empty() && text.Pieces.back().Origin == TOrigin::FileName;  // a blank may belong to it
   std::string target = NativePath(WithoutLastBreaks(std::move(text)));
@@ -107,12 +108,12 @@ bool TCustomCopyFilesAction::CopyMoveFolder(const TFileSpec& spec, const std::st
   }
   if (FIntoFolder) Expect(FileOps::FolderOf(spec.Path), folder, files);
   for (const FileOps::TEntry& entry : files) {
-    if (GetTerminated() || !ProcessFile(entry.Path, FIntoFolder ? target + entry.Name : target)) return false;
+    if (GetTerminated() || !ProcessFile(spec, entry.Path, FIntoFolder ? target + entry.Name : target)) return false;
   }
   return !GetTerminated();
 }
 
-bool TCustomCopyFilesAction::ProcessFile(const std::string& source, const std::string& destination) {
+bool TCustomCopyFilesAction::ProcessFile(const TFileSpec& spec, const std::string& source, const std::string& destination) {
   auto fail = [&](const std::string& reason) {
     return Fail({"Failed to " + Text::Lower(Verb()) + " File : " + source + " -> " + destination, reason});
   };
@@ -127,7 +128,7 @@ bool TCustomCopyFilesAction::ProcessFile(const std::string& source, const std::s
         }
         if (!OverwriteReadOnly && FileOps::IsReadOnly(destination)) return fail("File Already Exists and is marked as Read Only");
       }
-      DoCopyMove(source, destination);
+      DoCopyMove(spec, source, destination);
     }
   } catch (const EOSError& e) {
     return fail(std::string("Win32 Error : ") + e.what());
@@ -186,13 +187,14 @@ bool TCopyFilesAction::DoNewCopy(const std::string& source, const std::string& d
   return FCopies->CopyNew(source, destination, Transfer());
 }
 
-void TCopyFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
+void TCopyFilesAction::DoCopyMove(const TFileSpec&, const std::string& source, const std::string& destination) {
   FileOps::Copy(source, destination, Transfer());
 }
 
-void TMoveFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
+void TMoveFilesAction::DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) {
   if (source == destination) return LogInfo("Skipping same file " + source);
-  FileOps::Move(source, destination,
+  const FileOps::TOpenFolder folder = spec.OpenFolder(FileOps::FolderOf(source));
+  FileOps::Move(folder.PathOf(FileOps::NameOf(source)), destination,
                 {.Replace = Overwrite || OverwriteReadOnly,
                  .ReplaceReadOnly = OverwriteReadOnly,
                  .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); }});

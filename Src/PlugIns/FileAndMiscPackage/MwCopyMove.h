@@ -42,7 +42,7 @@ class TCustomCopyFilesAction : public TMwAction {
   virtual void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {}
   // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
   virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
-  virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;
+  virtual void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) = 0;
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);
 
@@ -50,7 +50,7 @@ class TCustomCopyFilesAction : public TMwAction {
   bool CopyMoveAll(const TFileSpec& spec, const std::string& target);
   bool CopyWholeFolder(const std::string& source, const std::string& target);
   bool CopyMoveFolder(const TFileSpec& spec, const std::string& target);
-  bool ProcessFile(const std::string& source, const std::string& destination);
+  bool ProcessFile(const TFileSpec& spec, const std::string& source, const std::string& destination);
   bool Fail(std::initializer_list<std::string> errors);
   void CloseGroup();
   void LogSummary(bool result);
@@ -74,7 +74,7 @@ class TCopyFilesAction : public TCustomCopyFilesAction {
   std::string VerbPast() const override { return "Copied"; }
   void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) override;
   bool DoNewCopy(const std::string& source, const std::string& destination) override;
-  void DoCopyMove(const std::string& source, const std::string& destination) override;
+  void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) override;
 
  private:
   FileOps::TTransfer Transfer();
@@ -89,7 +89,7 @@ class TMoveFilesAction : public TCustomCopyFilesAction {
   std::string Verb() const override { return "Move"; }
   std::string VerbTrans() const override { return "Moving"; }
   std::string VerbPast() const override { return "Moved"; }
-  void DoCopyMove(const std::string& source, const std::string& destination) override;
+  void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) override;
 };
 
 }  // namespace Brantex

@@ -18,7 +18,7 @@ bool TDeleteFilesAction::Execute() {
   if (spec.Path.empty()) return !FailIfNoFile;
   int count = 0;
   bool result = DeleteMatching(spec, count);
-  if (count == 0 && FailIfNoFile) return FailWith(*this, {"Failing because 0 files deleted."});
+  if (result && count == 0 && FailIfNoFile) return FailWith(*this, {"Failing because 0 files deleted."});
   if (result) LogSuccess(count == 1 ? "1 file deleted." : std::to_string(count) + " files deleted.");
   return result;
 }
@@ -29,15 +29,17 @@ bool TDeleteFilesAction::DeleteMatching(const TFileSpec& spec, int& count) {
     return FailWith(*this, {"Unable to delete files: " + spec.Path, "File spec must include a path"});
   LogInfo("Deleting files matching filespec: " + spec.Path);
   std::vector<FileOps::TEntry> files;
+  std::optional<FileOps::TOpenFolder> opened;
   try {
     files = spec.Find(FileOps::Hidden);
+    if (!files.empty()) opened = spec.OpenFolder(folder);
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }
   if (files.empty()) WarnOfLetters(*this, spec.HasWildcards() ? folder : spec.Path);
   if (!DeleteHidden && !spec.IsName && FileOps::NameOf(spec.Path) == "*") LeaveHidden(files);
   for (const FileOps::TEntry& file : files) {
-    if (IsStopSignalled() || !DeleteFile(file.Path)) return false;
+    if (IsStopSignalled() || !DeleteFile(*opened, file)) return false;
     ++count;
   }
   return true;
@@ -49,13 +51,13 @@ void TDeleteFilesAction::LeaveHidden(std::vector<FileOps::TEntry>& files) {
   if (count > 0) LogInfo("Hidden files that stay: " + std::to_string(count) + ". The switch for hidden files takes them, too");
 }
 
-bool TDeleteFilesAction::DeleteFile(const std::string& path) {
+bool TDeleteFilesAction::DeleteFile(const FileOps::TOpenFolder& folder, const FileOps::TEntry& file) {
   try {
-    FileOps::Delete(path, DeleteReadOnly);
+    folder.Delete(file.Name, DeleteReadOnly);
   } catch (const EOSError& e) {
-    return FailWith(*this, {"Error deleting file : " + path, std::string("Error Reason: ") + e.what()});
+    return FailWith(*this, {"Error deleting file : " + file.Path, std::string("Error Reason: ") + e.what()});
   }
-  if (LogFilesDeleted) LogInfo("Deleted file: " + path);
+  if (LogFilesDeleted) LogInfo("Deleted file: " + file.Path);
   return true;
 }
 

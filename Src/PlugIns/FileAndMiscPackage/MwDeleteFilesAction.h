@@ -21,7 +21,7 @@ class TDeleteFilesAction : public TMwAction {
  private:
   bool DeleteMatching(const TFileSpec& spec, int& count);
   void LeaveHidden(std::vector<FileOps::TEntry>& files);
-  bool DeleteFile(const std::string& path);
+  bool DeleteFile(const FileOps::TOpenFolder& folder, const FileOps::TEntry& file);
 };
 
 }  // namespace Brantex

@@ -68,16 +68,17 @@ const TClass& TCreateDirectoryAction::Class() {
 // ---- Delete Directory ------------------------------------------------------------------------------------------------------------------
 
 bool TDeleteDirectoryAction::Execute() {
-  std::string folder;
+  TFileSpec spec;
+  const std::string& folder = spec.Path;
   try {
-    folder = NativePath(WithoutLastBreaks(ExpandPieces(FileOrDirectory)));
+    spec = PatternOf(WithoutLastBreaks(ExpandPieces(FileOrDirectory)));
     if (Text::IsBlank(folder)) return FailWith(*this, {"The name of the directory is empty: " + FileOrDirectory});
     if (!FileOps::IsFolder(folder)) {
       WarnOfLetters(*this, folder);
       LogSuccess("Delete directory not necessary because directory does not exist: " + folder);
       return !FailIfNoDirectory;
     }
-    DeleteDirectory(folder);
+    DeleteDirectory(spec);
   } catch (const EFailedDeletion& e) {
     return FailWith(*this, {"Error deleting file : [" + e.Path + "] \r\n" + e.what(), "Failed to delete directory : " + folder});
   } catch (const Exception& e) {
@@ -87,16 +88,17 @@ bool TDeleteDirectoryAction::Execute() {
   return true;
 }
 
-void TDeleteDirectoryAction::DeleteDirectory(const std::string& folder) {
-  if (IsRootFolder(folder)) throw Exception("Error deleting directory : [" + SystemMessage(EPERM) + "] ");
+void TDeleteDirectoryAction::DeleteDirectory(const TFileSpec& spec) {
+  if (IsRootFolder(spec.Path)) throw Exception("Error deleting directory : [" + SystemMessage(EPERM) + "] ");
   TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
   deletion.ReadOnlyToo = DeleteReadOnly;
   deletion.LogEach = LogDeletedFiles;
   deletion.EnableDelay = EnableDelay;
+  const std::string path = spec.Path.substr(0, spec.Path.find_last_not_of('/') + 1), name = FileOps::NameOf(path);
+  const FileOps::TOpenFolder above = spec.OpenFolder(FileOps::FolderOf(path));
+  const std::string folder = above.PathOf(name);
   if (DeleteReadOnly) FileOps::SetReadOnly(folder, false);
-  const std::string path = folder.substr(0, folder.find_last_not_of('/') + 1);
-  if (DeleteTree && !FileOps::IsLink(folder))
-    deletion.DeleteContents(FileOps::TOpenFolder(FileOps::FolderOf(path)).Enter(FileOps::NameOf(path)));  // a link may stand there by now
+  if (DeleteTree && !FileOps::IsLink(folder)) deletion.DeleteContents(above.Enter(name));  // a link may stand there by now
   if (EnableDelay) Sleep(100);
   if (!deletion.DeleteFolder(folder, 1500)) throw Exception("Error deleting directory : [" + deletion.LastError() + "] ");
 }

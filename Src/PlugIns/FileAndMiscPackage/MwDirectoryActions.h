@@ -37,7 +37,7 @@ class TDeleteDirectoryAction : public TFileOrDirectoryAction {
   bool FailIfNoDirectory = false;
 
  private:
-  void DeleteDirectory(const std::string& folder);
+  void DeleteDirectory(const struct TFileSpec& spec);
 };
 
 }  // namespace Brantex

@@ -60,6 +60,7 @@ bool TFileIterator::FindFiles(const TFileSpec& spec) {
   const bool findsFolders = IncludedAttributes != FilesOnly && FileSpec.find_first_of("/\\") != FileSpec.npos;
   if ((FRecurse || findsFolders) && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
     throw EIteratorException("Error while searching for files : " + FileSpec + " begins in the root folder: a variable in it is empty");
+  FileOps::KeepNamedFolder(spec.Named);
   const FileOps::TIncluded included = Included();
   FileOps::TWalk walk;
   walk.Recurse = FRecurse;

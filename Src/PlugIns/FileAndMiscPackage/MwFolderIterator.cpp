@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwFolderIterator.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
 
@@ -16,8 +17,10 @@ void TFolderIterator::SetIncludeFolderPath(bool value) {
 }
 
 bool TFolderIterator::BeforeFirstIteration() {
-  std::string top;
-  if (!TryExpandPath(*this, "Starting Folder", StartingFolder, top)) return false;
+  TFileSpec start;
+  if (!TryExpandPath(*this, "Starting Folder", StartingFolder, start)) return false;
+  const std::string& top = start.Path;
+  FileOps::KeepNamedFolder(start.IsFound ? start.Named : top);
   if (StartingFolder.find_first_of("/\\") != StartingFolder.npos && PathFaults::IsLostInRoot(StartingFolder, top))
     throw EIteratorException("The starting folder " + StartingFolder + " has become the root folder: a variable in it is empty");
   LogInfo("Searching for Folders...");

@@ -2,6 +2,7 @@
 
 #include "Core/Utils/PathFaults.h"
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Actions/Validation.h"
@@ -42,9 +43,15 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
   }
 }
 
-bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value) {
-  std::string folder;
-  if (!TryExpandPath(*this, name, value, folder)) return false;
+bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value, bool isChanged) {
+  TFileSpec spec;
+  if (!TryExpandPath(*this, name, value, spec)) return false;
+  std::string& folder = spec.Path;
+  try {
+    if (isChanged && spec.IsFound && FileOps::IsFolder(folder)) spec.OpenFolder(folder);
+  } catch (const EOSError& e) {
+    return FailWith(*this, {e.what()});
+  }
   if (PathFaults::IsLostInRoot(value, folder))
     return FailWith(*this, {std::string(name) + " " + value + " has become the root folder: a variable in it is empty"});
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
@@ -55,7 +62,8 @@ bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const
 
 bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  if (!AddFolder(builder, "Source Dir", SourceDir) || !AddFolder(builder, "Destination Dir", DestDir) || !AddFilesParameter(builder))
+  if (!AddFolder(builder, "Source Dir", SourceDir, GetVerb() == "Move") || !AddFolder(builder, "Destination Dir", DestDir, true) ||
+      !AddFilesParameter(builder))
     return false;
   builder.AddArgument("/NP", {}, qtNone);
   builder.AddArgument("/R:", std::to_string(Retries), qtNone);

@@ -44,7 +44,7 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
   static void AddAttributes(TCommandLine& builder, const char* name, TRobocopyAttribSet attributes);
 
  private:
-  bool AddFolder(TCommandLine& builder, const char* name, const std::string& value);
+  bool AddFolder(TCommandLine& builder, const char* name, const std::string& value, bool isChanged);  // whether anything in it may go
 };
 
 class TMwRobocopyJobAction : public TMwRobocopyAction {

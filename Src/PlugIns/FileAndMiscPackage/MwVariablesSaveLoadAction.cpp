@@ -35,9 +35,6 @@ std::string WithoutFormat(const std::string& format, const std::string& text) {
   return isFormatted ? text.substr(before.size(), text.size() - before.size() - after.size()) : text;
 }
 
-// Formats for writing have "mm" for months, and for minutes too behind hours.
-std::string ForReading(const std::string& format) { return Text::Replace(Text::Replace(Text::Lower(format), "hh:mm", "hh:nn"), "m", "M"); }
-
 }  // namespace
 
 // ---- What both do ----------------------------------------------------------------------------------------------------------------------
@@ -304,7 +301,7 @@ bool TMwVariablesLoadAction::KeepValue(const std::string& name, const std::strin
 TVariant TMwVariablesLoadAction::AsValueOf(IVariable& variable, const std::string& text) {
   const std::string format = variable.GetFormatString();
   if (variable.GetVariableType() != TVariableType::btDateTime) return WithoutFormat(format, text);
-  if (const auto date = format.empty() ? std::nullopt : TDateTimeUtils::TryStrToDateExact(text, ForReading(format), 50)) return *date;
+  if (const auto date = TDateTimeUtils::TryReadAsWritten(text, format)) return *date;
   static const TRegularExpression twoNumbers(R"(^\s*(\d{1,2})[/.-](\d{1,2})[/.-]\d)");
   const TMatch match = twoNumbers.Match(text);
   const auto number = [&](size_t group) { return TryStrToInt(match.GroupValue(group)).value_or(13); };

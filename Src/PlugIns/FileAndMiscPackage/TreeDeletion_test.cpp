@@ -45,6 +45,25 @@ TEST_F(TDeletionTest, AFileWhoseNameIsAMaskOrAWayTakesNoOthersWithIt) {
   }
 }
 
+TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  const std::string files = "tfileiterator filespec=up/* recurse=true includedattributes=FilesOnly mwvariable=F\n",
+                    folders = "tfolderiterator startingfolder=up variablename=F ";
+  for (const std::string& project : {
+           files + "@  tdeletefilesaction filespec=%F%",
+           files + "@  tmovefilesaction filespec=%F% target=moved targetisdir=false",
+           folders + "includefolderpath=true\n@  tcleandirectoryaction directory=%F%",
+           folders + "includefolderpath=false\n@  tdeletefilesaction filespec=up/%F%/*",
+           folders + "includefolderpath=true\n@  tmwrobocopymirroraction sourcedir=dir destdir=%F%",
+       }) {
+    std::filesystem::remove_all("up");
+    WriteAll("up/d/me", "");
+    const std::string swap = "  trundoscmdaction command=\"mv up/d up/.d && ln -s ../keep up/d && chown -h 1234 up/d\"\n";
+    EXPECT_THAT(Run("variable name=F\n" + Text::Replace(project, "@", swap)), HasSubstr("up/d is a link of another user")) << project;
+    EXPECT_EQ(Tree("keep"), "me=") << project;
+  }
+}
+
 TEST_F(TDeletionTest, AllMeansHiddenFilesOnlyOnDemand) {
   WriteAll("web/.env", "");
   WriteAll("web/page", "");

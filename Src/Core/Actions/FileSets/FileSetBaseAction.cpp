@@ -28,7 +28,8 @@ FileOps::TOpenFolder TFileSetBaseAction::OpenFolderOf(const IMwFileSet& fileSet,
   const std::string folder = FileOps::FolderOf(path);
   for (const std::string& named : fileSet.GetTops()) {
     const std::string top = FileOps::AsFolder(named);
-    if (!named.empty() && folder.starts_with(top)) return FileOps::TOpenFolder(top, std::string_view(folder).substr(top.size()));
+    if (!named.empty() && folder.starts_with(top))
+      return FileOps::TOpenFolder(FileOps::OpenFoundFolder(top), std::string_view(folder).substr(top.size()));
   }
   return FileOps::TOpenFolder(folder);
 }

@@ -104,6 +104,7 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
       {"%LINE%", "=", "main", "main = main  [string comparison evaluates true]", true},
       {"/a/KEEP.cfg", "=", "\\\\a\\\\keep.cfg", "/a/KEEP.cfg = \\a\\keep.cfg  [string comparison evaluates true]", true},
       {"/a/b", "does not match RegExp", "a\\\\\\\\b$", "\"/a/b\" does not match Regular Expression \"a\\\\b$\"", false},
+      {"\\\\b\\\\c", "is not in", "/a/b/c", "\"\\b\\c\" is not in \"/a/b/c\"", false},
       {"a/b", "=", "a\\\\b", "a/b = a\\b  [string comparison evaluates false]", false},
       {"%PW%", "=", "secret", "**** = ****  [string comparison evaluates true]", true},
       {"0123456789012345678901234567890123", "starts with", "0", "\"012345678901234567890123456789...\" starts with \"0\"", true},
@@ -707,6 +708,27 @@ action.group description=%OUT%
               HasSubstr("! Error - Variable : [NONE] does not exist in the included project\nfailed"));
   EXPECT_THAT(Run(include + " runactionlist=None\n"), HasSubstr("! Action List [None] not found in project\nfailed"));
   EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
+}
+
+TEST_F(TFlowControlTest, SharedVariablesFollowAParameterWhileTheIncludedProjectRuns) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=TARGET
+variable name=HOST
+variable name=URL defaultvalue=//%HOST%/
+target name=Default
+  action.group description="%URL% %PORT%"
+)"));
+  const std::string log = Run(R"(
+variable name=TARGET defaultvalue=production
+variable name=HOST defaultvalue=%TARGET%.net
+variable name=PORT defaultvalue=%TARGET%1
+action.variable.set variablename=PORT newvalue=80
+action.project.include projectfile=%PROJECTDIR%/sub.cvp5
+  projectparametercollection
+    projectparameter name=TARGET strvalue=test
+action.group description="%HOST% %PORT%"
+)");
+  EXPECT_THAT(log, ::testing::AllOf(HasSubstr("> //test.net/ 80\n"), HasSubstr("> production.net 80\n")));
 }
 
 TEST_F(TFlowControlTest, ListsOfAnIncludedProjectFindEachOtherByName) {

@@ -197,10 +197,13 @@ bool TMwIfThenAction::EvaluateTerm(const TTerm& term) {
   if (!symbol) LogInfo("     \"" + term.ShownLeft + "\" " + GetOperatorString(term.Operator) + " \"" + term.ShownRight + "\"");
   const char* type = "string";
   const bool isRegEx = term.Operator == TMwIfOperator::coRegExpMatch || term.Operator == TMwIfOperator::coNotRegExpMatch;
-  const bool result = HoldsForPaths(*this, term.Left, term.Right, isRegEx, [&](const std::string& left, const std::string& right) {
+  // "\keep\" is looked for in a path.
+  const bool isPart = term.Operator == TMwIfOperator::coIsSubstring || term.Operator == TMwIfOperator::coNotSubstring;
+  const auto path = isPart ? &TTerm::Right : &TTerm::Left, other = isPart ? &TTerm::Left : &TTerm::Right;
+  const bool result = HoldsForPaths(*this, term.*path, term.*other, isRegEx, [&](const std::string& its, const std::string& others) {
     TTerm meant = term;
-    meant.Left = left;
-    meant.Right = right;
+    meant.*path = its;
+    meant.*other = others;
     return Holds(meant, type);
   });
   if (symbol) {

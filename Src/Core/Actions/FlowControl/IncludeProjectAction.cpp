@@ -9,6 +9,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
+#include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {
@@ -73,6 +74,13 @@ struct TIncludeProjectAction::TInclusion {
   std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>(), VariableParameters = New<TTargetParamValueList>();
   std::map<std::string, int> CountsBefore;  // of the counters that it has for itself
   std::vector<PVariable> Displaced;         // its own variables that those of the host stand in for
+  struct TFollower {
+    PVariable Variable;
+    TVariant Value, Beside;  // for the host to go on with
+    TOrigin Origin;
+    std::string Followed;
+  };
+  std::vector<TFollower> Followers;  // see FollowGiven
 };
 
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
@@ -142,6 +150,10 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
 }
 
 void TIncludeProjectAction::Close(TInclusion& included) {
+  for (const auto& follower : included.Followers) {
+    if (follower.Variable->GetWritten() == follower.Followed)
+      follower.Variable->SetAsVariant(follower.Value, follower.Origin, follower.Beside);
+  }
   if (included.IsOpenedByStepper) {
     if (GetActionContext()->GetStepper()->ReleaseProject(included.Instance, included.Host)) return;
     // The host keeps it open, as it was.
@@ -321,8 +333,34 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
   return result;
 }
 
+// With TARGET = test the other project must not find the host's HOST = %TARGET%.example.com as it was for production. What the host has given a
+// value itself stays, and it gets all others back.
+void TIncludeProjectAction::FollowGiven(TInclusion& included, std::vector<PVariable> candidates) {
+  const TVariableExpanderFunc expander = TExpressionExpander::ExpanderOf(GetProject());
+  for (bool isChanged = true; std::exchange(isChanged, false);) {
+    std::erase_if(candidates, [&](const PVariable& variable) {
+      if (HoldsItsDefault(*variable)) return false;
+      const TInclusion::TFollower before{variable, variable->GetAsVariant(), BesideOf(*variable), variable->GetOrigin(), {}};
+      TVariableAntiRecursion guard;
+      variable->Reset(expander, guard, false);
+      included.Followers.push_back(before);
+      included.Followers.back().Followed = variable->GetWritten();
+      return isChanged = true;
+    });
+  }
+}
+
+bool TIncludeProjectAction::HoldsItsDefault(IVariable& variable) {
+  return variable.GetWritten() == ExpandExpression(variable.GetDefaultValue(), false);
+}
+
 bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
   bool result = true;
+  std::vector<PVariable> candidates = included.VariableParameters->GetCount() ? included.Names->Variables() : std::vector<PVariable>();
+  std::erase_if(candidates, [&](const PVariable& variable) {
+    const bool keepsValue = variable->GetIsMacro() || variable->GetIsPassword() || variable->GetIsPersistent();
+    return !variable->GetIsProxy() || keepsValue || !HasReference(variable->GetDefaultValue()) || !HoldsItsDefault(*variable);
+  });
   std::vector<std::string> given;
   for (const PTargetParamValue& parameter : included.VariableParameters->ToList()) {
     const std::string name(Text::Trim(parameter->VariableName));
@@ -338,12 +376,15 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
     try {
       included.Names->SetVariableValue(name, parameter->Value, parameter->Origin, parameter->Beside);
       given.push_back(name);
+      std::erase_if(candidates, [&](const PVariable& variable) { return Text::Same(variable->GetName(), name); });
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
       result = false;
     }
   }
   try {
+    FollowGiven(included, std::move(candidates));
+    for (const auto& follower : included.Followers) given.push_back(follower.Variable->GetName());
     included.Names->ResetWhatRefersTo(given, TExpressionExpander::ExpanderOf(included.Project));
   } catch (const std::exception& e) {
     LogError(std::string("Error Setting Variable in Included project! : ") + e.what());

@@ -39,6 +39,8 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
   bool Prepare(TInclusion& included);
   void ShareVariables(TInclusion& included);
   bool GetIncludedProjectParameters(TInclusion& included);
+  void FollowGiven(TInclusion& included, std::vector<PVariable> candidates);
+  bool HoldsItsDefault(IVariable& variable);
   bool SetParameterVariables(TInclusion& included);
   void SetStateVariables(TInclusion& included);
   bool Run(TInclusion& included);

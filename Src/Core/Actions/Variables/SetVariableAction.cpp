@@ -176,7 +176,8 @@ TVariant TSetVariableAction::TypedValue(const std::string& text) {
     case TMwSetVariableForceType::ftInteger: return Converted(TryStrToInt32(text), text, "integer");
     case TMwSetVariableForceType::ftFloat: return Converted(TryStrToFloat(text), text, "floating point");
     case TMwSetVariableForceType::ftBoolean: return Converted(TryStrToBool(text), text, "boolean");
-    case TMwSetVariableForceType::ftDateTime: return StrToDateTime(text);
+    case TMwSetVariableForceType::ftDateTime:  // a date variable reads its own format
+      return GetVariableType(VariableName) == TVariableType::btDateTime ? TVariant(text) : TVariant(StrToDateTime(text));
     case TMwSetVariableForceType::ftDefault: {
       const TVariableType type = GetVariableType(VariableName);
       const bool holdsText = type == TVariableType::btString || type == TVariableType::btPassword;

@@ -4,6 +4,7 @@
 #include "Core/ProjectObjects/FileSets/Walk.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/NaturalSort.h"
+#include "Core/Utils/OpenFolder.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
 
@@ -74,6 +75,9 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   }
   for (const auto& pattern : FExcludePatternList->Items()) {
     if (!pattern->Prepare(action, false)) return false;
+  }
+  if (!base.IsName) {  // no loop has found it
+    for (const std::string& top : GetTops()) FileOps::KeepNamedFolder(top);
   }
   return FIsPrepared = true;
 }

@@ -32,7 +32,7 @@ class TDependencyFileFrame : public TPropertyPage {
     std::string file, text = files.Text();
     if (!TUIFunctions::BrowseForFile(Host(), file, kAllFiles, "Add New File")) return;
     if (!text.empty() && !text.ends_with('\n')) text += '\n';
-    Change(files, text + file);
+    Change(files, text + AsWritten(file));
   }
 };
 

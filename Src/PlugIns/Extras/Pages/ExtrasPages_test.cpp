@@ -19,6 +19,14 @@ TEST(FileDependencyPages, ChooseWhereTheDateComesFrom) {
   EXPECT_EQ(test.Get("MatchMode"), "dmLastRun");
 }
 
+TEST(FileDependencyPages, AChosenNameHoldsNoVariables) {
+  TPagesTest test("TFileDependencyAction");
+  TPropertyPage& page = test.Show("TDependencyFileFrame");
+  test.Host.Files = {{"/my%20file"}};
+  page.Press(page.Find("btnAdd"));
+  EXPECT_EQ(page.Find("memFiles").Text(), "/my%%20file");
+}
+
 // Runs change the last run while the page is open.
 TEST(FileDependencyPages, SetTheLastRunOnlyWhenTheyAreToldTo) {
   TPagesTest test("TFileDependencyAction");

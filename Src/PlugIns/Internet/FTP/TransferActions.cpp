@@ -144,7 +144,7 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
 bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string remoteFile, folder;
   TFileSpec spec;
-  if (!TryExpandExpression("Remote filename", RemoteFile, remoteFile, false) ||
+  if (!TryExpandPath(*this, "Remote filename", RemoteFile, remoteFile, false) ||
       (UseFileSpec && (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) ||
                        !TryExpandSpec(*this, "Filespec", FileSpec, spec, true, FileOps::AsFolder(folder))))) {
     return false;
@@ -182,7 +182,7 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
     if (IsAborted()) return;
     std::string path = JoinRemotePath(item.Folder, item.Name);
     if (items.size() == 1 && !remoteFile.empty()) {
-      path = Text::Replace(remoteFile, "\\", "/");
+      path = remoteFile;
       if (path.ends_with('/')) path += item.Name;
     }
     path = JoinRemotePath(root, path.substr(std::min(path.find_first_not_of('/'), path.size())));

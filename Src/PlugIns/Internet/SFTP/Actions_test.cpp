@@ -276,6 +276,19 @@ sftp.file.download connectionname=srv localfile=%PROJECTDIR%/file remotefile=/lo
   EXPECT_EQ(ReadAll(Folder / "file"), "old");
 }
 
+TEST_F(TSftpTest, ABackslashInTheNameOfAFileLeadsToNoOtherFolder) {
+  TTestSshServer server;
+  Write("set/..\\x", "it");
+  EXPECT_THAT(LogOf(server, R"(
+action.fileset.define filesetname=F
+  fileset name=F basedirectory=%PROJECTDIR%/set outputquoting=qtNone
+    fileset.patternlist name=PATTERNLIST
+      fileset.pattern item=*
+sftp.file.upload connectionname=srv sourcefile=%F.File0% destinationfile=%PROJECTDIR%/up/)"),
+              EndsWith("ok"));
+  EXPECT_EQ(Tree("up"), "..\\x=it");
+}
+
 TEST_F(TSftpTest, AnUploadCountsOnlyWhenItsLastAnswerIsGood) {
   TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
   Write("file", "new");

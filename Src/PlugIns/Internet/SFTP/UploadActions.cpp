@@ -2,6 +2,7 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Platform/Files.h"
 
@@ -165,17 +166,27 @@ const TClass& TSFTPUploadFilesetAction::Class() {
 // ---- One file --------------------------------------------------------------------------------------------------------------------------
 
 bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
-  std::string source, destination;
-  if (!TryExpandPath(*this, "SourceFile", SourceFile, source) ||
-      !TryExpandExpression("DestinationFile", DestinationFile, destination, false)) {
+  std::string source;
+  TExpandedText text;
+  if (!TryExpandPath(*this, "SourceFile", SourceFile, source) || !TryExpandPieces("DestinationFile", DestinationFile, text, false))
     return false;
+  text = WithoutLastBreaks(std::move(text));
+  std::string& destination = text.Text;
+  const std::string ownName = FileOps::NameOf(source);
+  bool isParted = false, hasLetter = false;  // "\" stands between folders, or in the name of a file of this machine
+  for (const TExpandedText::TPiece& piece : text.Pieces)
+    (piece.Origin == TOrigin::FileName ? hasLetter : isParted) |= text.TextOf(piece).find('\\') != std::string_view::npos;
+  if (destination.empty() || destination.ends_with('/') || (isParted && destination.ends_with('\\'))) {
+    destination += ownName;
+    hasLetter |= ownName.find('\\') != ownName.npos;
   }
-  if (destination.empty() || destination.ends_with('/') || destination.ends_with('\\')) destination += FileOps::NameOf(source);
-  const std::string folder = ExtractRemoteDirectory(destination), name = ConvertCase(ExtractRemoteFileName(destination), CaseConvert);
-  const bool isInRoot = folder.empty() && destination.find_first_of("/\\") == 0;
-  destination = folder.empty() && !isInRoot ? name : folder + "/" + name;
+  if (isParted && hasLetter) return LogError("A name with a \"\\\" can't stand where that parts folders: " + destination), false;
+  const size_t last = hasLetter ? destination.rfind('/') : destination.find_last_of("/\\");
+  const std::string folder = destination.substr(0, last == destination.npos ? 0 : last),
+                    name = ConvertCase(destination.substr(last + 1), CaseConvert);
+  destination = last == destination.npos ? name : folder + "/" + name;
   return Attempt("Error uploading  [" + source + "] to [" + destination + "] : ", [&] {
-    if (!folder.empty()) connection.EnsureRemoteDir(folder, SeparatorOf(folder));
+    if (!folder.empty()) connection.EnsureRemoteDir(folder, hasLetter ? '/' : SeparatorOf(folder));
     const auto sent = connection.UploadFile(source, destination, Overwrite);
     if (sent.IsDone) LogInfo("Uploaded [" + source + "] to [" + destination + "]" + sent.Note);
   });

@@ -18,6 +18,7 @@
 #include "Core/Actions/PropertySets/BaseAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/System/ExportLogAction.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
@@ -26,6 +27,7 @@
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/VariableSense/References.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 
@@ -180,6 +182,10 @@ class TProjectCheck::TChecker {
     }
     CheckCircles();
     for (const PAction& action : FActions) {  // a script may choose the list
+      auto log = dynamic_cast<const TExportLogAction*>(action.get());
+      const bool isNamed = log && log->ExportFragment == TExportFragment::expActionList && IsPlainName(log->ActionListID);
+      if (isNamed && !IsGUIDString(log->ActionListID) && !lists->GetListByName(log->ActionListID))
+        check(action, "actionlistid", log->ActionListID);
       auto call = dynamic_cast<const TRunActionListAction*>(action.get());
       if (!call || call->ActionListID.empty()) continue;
       check(action, "actionlistid", call->ActionListID);
@@ -385,7 +391,7 @@ class TProjectCheck::TChecker {
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
     for (const TProperty* property : TextsOf(object.ClassType())) {
       const std::string text = GetPropAsString(object, *property);
-      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0)
+      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text[1] == ':' && (text[2] == '\\' || text[2] == '/'))
         Warn("drive", action, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0]);
       const bool isPath = property->Type.Names == TNameKind::File || property->Type.Names == TNameKind::Folder;
       if (isPath && text.size() > 2 && text[0] == '\\' && text[1] != '\\' && text.find('\\', 1) != text.npos)

@@ -6,6 +6,15 @@ namespace Brantex {
 
 bool IsRootFolder(const std::string& folder) { return FileOps::IsSame(folder, "/"); }
 
+void RefuseFolderAbove(const std::string& folder) {
+  const std::filesystem::path path(folder);
+  for (auto part = path.end(); part != path.begin();) {
+    if ((--part)->empty() || *part == ".") continue;
+    if (*part == "..") throw Exception("\"" + folder + "\" ends with \"..\" and so means the folder above: name that folder itself");
+    return;
+  }
+}
+
 void TTreeDeletion::DeleteContents(const FileOps::TOpenFolder& folder) {
   for (const FileOps::TEntry& entry : folder.Entries()) {
     if (FAction.IsEnding()) throw EOSError(ECANCELED);

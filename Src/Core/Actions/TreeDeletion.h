@@ -36,6 +36,7 @@ struct EFailedDeletion : EOSError {
   std::string Path;
 };
 
-bool IsRootFolder(const std::string& folder);  // where nothing may ever be deleted
+bool IsRootFolder(const std::string& folder);       // where nothing may ever be deleted
+void RefuseFolderAbove(const std::string& folder);  // raises for "a/b/..", which is a with all that is in it
 
 }  // namespace Brantex

@@ -123,6 +123,7 @@ class TDSLParser {
   bool ReadPropertyValue(std::string_view name, std::string& value);
   bool ReadQuotedText(std::string& value);
   bool MatchLineEnd(std::string_view name, const TDSLToken& value);
+  void ReportWithoutQuotes(const char* what, std::string_view name, const TDSLToken& value);
   bool ReadScript(std::string& script);
   std::string Decrypt(const TProperty& property, const std::string& value);
 
@@ -254,6 +255,8 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
     }
   }
   const TProperty* property = FindWritableProperty(object, name);
+  if (!property && &object.ClassType() == &TSerializableObject::Class() && Text::Same(name, "CustomActionName"))
+    TReadingProblems::NameUnknownType(value);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
   TReadingForEditor::NoteHeld(object, *property);
   SetStoredProperty(object, *property, property->IsEncrypted ? Decrypt(*property, value) : std::move(value));
@@ -309,8 +312,10 @@ bool TDSLParser::ReadPropertyValue(std::string_view name, std::string& value) {
       value += "\r\n";
       if (!ReadQuotedText(value)) return false;
     }
-  } else {
+  } else if (FToken.Kind == TDSLTokenKind::LineEnd || FToken.Kind == TDSLTokenKind::EndOfText) {
     return Error("Expected Text");
+  } else {  // "end", or a sign of this form
+    return ReportWithoutQuotes("This text", name, FToken), false;
   }
   return MatchLineEnd(name, last);
 }
@@ -323,6 +328,12 @@ bool TDSLParser::ReadQuotedText(std::string& value) {
   return true;
 }
 
+void TDSLParser::ReportWithoutQuotes(const char* what, std::string_view name, const TDSLToken& value) {
+  const std::string_view rest = FLexer.All().substr(value.Start);
+  const std::string_view line = Text::Trim(rest.substr(0, rest.find_first_of("\r\n")));
+  ReportAt(value, std::string(what) + " needs quotes: " + std::string(name) + " = \"" + std::string(line) + "\"");
+}
+
 // A quoted text that ran into another one ends in the midst of a line.
 bool TDSLParser::MatchLineEnd(std::string_view name, const TDSLToken& value) {
   Skip(true, false);
@@ -331,9 +342,7 @@ bool TDSLParser::MatchLineEnd(std::string_view name, const TDSLToken& value) {
   if (value.Kind == TDSLTokenKind::QuotedText && text.find_first_of("\r\n") != text.npos) {
     ReportAt(value, std::string(kNoClosingQuote));
   } else if (value.Kind == TDSLTokenKind::Text) {
-    const std::string_view rest = FLexer.All().substr(value.Start);
-    const std::string_view line = Text::Trim(rest.substr(0, rest.find_first_of("\r\n")));
-    ReportAt(value, "A text with blanks needs quotes: " + std::string(name) + " = \"" + std::string(line) + "\"");
+    ReportWithoutQuotes("A text with blanks", name, value);
   } else {
     return Error("Expected CRLF");
   }

@@ -208,6 +208,7 @@ TEST_F(TTextForm, WhatWouldLoseTheRestOfAFileIsAnError) {
       {project + "  name = \"A\n" + variable + "end", 3, "The text that begins here has no closing quote"},
       {project + "  name = \"A\n  projectnotes = \"B\"\nend", 3, "The text that begins here has no closing quote"},
       {project + "  name = Two Words\nend", 3, "A text with blanks needs quotes: name = \"Two Words\""},
+      {project + "  name = END\nend", 3, "This text needs quotes: name = \"END\""},
       {project + variable + "  variable\n  begin\n    name = W\n" + variable + "end", 8,
        "The block \"variable\" that begins here has no end"},
       {project + variable, 2, "The block \"project\" that begins here has no end"},
@@ -271,6 +272,9 @@ TEST_F(TTextForm, AnObjectOfAnUnknownTypeIsSkippedAndTold) {
   TReadingProblems problems;
   Read(kByHand);
   EXPECT_THAT(problems.MissingTypes, ::testing::ElementsAre("something.unknown", "deeper"));
+  TReadingProblems named;
+  Read("project\nbegin\naction.team.pack\nbegin\ncustomactionname = \"Pack Folder\"\nvariable\nbegin\nname = V\nend\nend\nend");
+  EXPECT_EQ(named.ToText("a"), "a:3: There is no action type or other object \"action.team.pack\", called \"Pack Folder\"");
 }
 
 TEST_F(TTextForm, NamesAndTextsOfAnyLengthAreReadAndToldInTime) {

@@ -82,6 +82,10 @@ void TReadingProblems::AddUnknownType(const std::string& storedName) {
     AddError("There is no action type or other object" + QuotedWithGuess(storedName, TSerializationRegistry::GetStoredNames()));
 }
 
+void TReadingProblems::NameUnknownType(const std::string& title) {
+  if (WantsMore() && !asked->Items.empty() && !title.empty()) asked->Items.back().Text += ", called \"" + title + "\"";
+}
+
 void TReadingProblems::NoteObject(const TObject& object, int line) {
   if (IsAskedForLines()) asked->Lines[&object] = line;
 }

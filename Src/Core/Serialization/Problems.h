@@ -39,11 +39,12 @@ class TReadingProblems {
   static void AddError(const std::string& text) { Add(text, true); }
   static void AddWarning(const std::string& text) { Add(text, false); }
   static void AddUnknownType(const std::string& storedName);
+  static void NameUnknownType(const std::string& title);  // what the file says of the last one
   static void NoteObject(const TObject& object, int line);
   static std::string FirstMissingType();  // empty when there is none
-  static bool IsAsked();          // whether one lives
-  static bool WantsMore();        // else what is found need not be put into words
-  static bool IsAskedForLines();  // else a reader need not look for them
+  static bool IsAsked();                  // whether one lives
+  static bool WantsMore();                // else what is found need not be put into words
+  static bool IsAskedForLines();          // else a reader need not look for them
 
   // How a reader tells where it is.
   class TReader {

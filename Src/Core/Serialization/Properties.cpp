@@ -159,7 +159,7 @@ void TReadingForEditor::NoteUnreadable(const std::string& property) {
 
 void AddChild(TSerializableObject& parent, TSerializable child) {
   parent.AddChildObject(child);
-  if (child.use_count() > 1) return;
+  if (child.use_count() > 1 || &parent.ClassType() == &TSerializableObject::Class()) return;  // which is passed over itself
   const std::string parentName = GetSerializeName(parent), name = GetSerializeName(*child);
   TReadingProblems::AddWarning(parentName + " has no place for " + name + ": it is passed over");
   if (reading) reading->Lost.push_back(parentName + ": " + name);

@@ -5,6 +5,7 @@
 
 #include <cstdio>
 
+#include "Core/Actions/Custom/Service.h"
 #include "Core/ReturnCodes.h"
 #include "Platform/Memory.h"
 
@@ -40,7 +41,8 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, 
   try {
     LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, log); });
   } catch (const EMwMissingPackage& e) {
-    throw EExit(rcRequiredPackageNotLoaded, reason(e));
+    throw EExit(rcRequiredPackageNotLoaded,
+                reason(e) + "\nPackages of actions (.pkg) are looked for in " + Text::Join(GetActionPackageFolders(), " and "));
   } catch (const EMwProjectLoadException& e) {
     throw EExit(rcProjectLoadError, reason(e));
   } catch (const Exception& e) {

@@ -627,6 +627,12 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("p.cvp5:19: actionlistid names no action list: \"Tests\"")));
   EXPECT_EQ(Output.find("\"build\""), Output.npos);
   Write(
+      "action.log.export outputfile=/tmp/log exportfragment=expActionList actionlistid=Tests\n"
+      "tcopyfilesaction filespec=/tmp/a target=copy\naction.inet.http.get url=http://here downloadtofile=/tmp/a\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("actionlistid names no action list: \"Tests\""), HasSubstr("target is a relative path"),
+                                     HasSubstr("Nothing is saved without downloadto = dSaveToFile")));
+  Write(
       "variable name=N\naction.forloop mwvariable=N locked=true tovariable=N\naction.forloop mwvariable=N tovariable=N\n"
       "action.forloop mwvariable=N usetovariable=true tovariable=N\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << "a warning is no error";

@@ -21,6 +21,7 @@ bool TCleanDirectoryAction::Execute() {
   deletion.EnableDelay = EnableDelay;
   try {
     if (IsRootFolder(folder)) throw EOSError(EPERM);
+    RefuseFolderAbove(folder);
     deletion.DeleteContents(spec.OpenFolder(folder));
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to clean directory : " + folder, e.what()});

@@ -69,7 +69,7 @@ bool TMwCloseProcessAction::HasEndedWithin(int process, int64_t milliseconds) {
 }
 
 std::string TMwCloseProcessAction::GetFormattedDescription() {
-  return (SendWMClose ? "Close" : "Quit") + (" Process [ PID:" + std::to_string(ProcessIDInt) + " ]");
+  return (SendWMClose ? "Close" : "Quit") + (" Process [ PID:" + (ProcessIDInt ? std::to_string(ProcessIDInt) : ProcessID) + " ]");
 }
 
 // clang-format off

@@ -227,7 +227,7 @@ const TClass& TCustomCopyFilesAction::Class() {
           .Help("Whether missing folders of the target are made")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>().Caption("File Specification")
           .Help("The file specification of the files to {verb}. Wildcards (*, ?) may be used")
-      .Published<&T::Target>("Target").Caption("Destination").Help("The destination file or folder")
+      .Published<&T::Target>("Target").Names<TFolderName>().Caption("Destination").Help("The destination file or folder")
       .Published<&T::GetTargetIsDir, &T::SetTargetIsDir>("TargetIsDir").Caption("Destination is a directory")
           .Help("Specifies that the destination is a folder")
       .Published<&T::FailIfExists>("FailIfExists").Caption("Fail if file exists").Help("Fail if the target file exists")

@@ -90,6 +90,7 @@ bool TDeleteDirectoryAction::Execute() {
 
 void TDeleteDirectoryAction::DeleteDirectory(const TFileSpec& spec) {
   if (IsRootFolder(spec.Path)) throw Exception("Error deleting directory : [" + SystemMessage(EPERM) + "] ");
+  RefuseFolderAbove(spec.Path);
   TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
   deletion.ReadOnlyToo = DeleteReadOnly;
   deletion.LogEach = LogDeletedFiles;

@@ -3,6 +3,7 @@
 namespace Brantex {
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
@@ -83,6 +84,22 @@ TEST_F(TDeletionTest, ATreeGoesWithoutWhatItsLinksLeadTo) {
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=link/ deletetree=true"), EndsWith("\nDirectory deleted: link/\nok"));
   std::filesystem::remove("project.cvp5");
   EXPECT_EQ(Tree("."), "keep/ keep/me=");
+}
+
+TEST_F(TDeletionTest, TheFolderAboveIsNeverMeant) {
+  WriteAll("top/in/a", "");
+  const std::string before = Tree(".");
+  for (const char* folder : {"top/in/..", "top/in/../", "top\\in\\..\\.", "top/%UP%"}) {
+    for (const char* action : {"tdeletedirectoryaction deletetree=true fileordirectory=", "tcleandirectoryaction directory="}) {
+      EXPECT_THAT(Run(std::string("variable name=UP defaultvalue=in/..\n") + action + folder),
+                  AllOf(HasSubstr("! \"top/in/.."), EndsWith("failed")))
+          << action << folder;
+    }
+  }
+  std::filesystem::remove("project.cvp5");
+  EXPECT_EQ(Tree("."), before);
+  EXPECT_THAT(Run("tcleandirectoryaction directory=top/in/../in/."), EndsWith("\nok"));
+  EXPECT_EQ(Tree("top"), "in/");
 }
 
 TEST_F(TDeletionTest, AFolderThatStaysIsAFailure) {

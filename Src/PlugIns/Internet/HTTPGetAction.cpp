@@ -5,6 +5,7 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Libraries/HttpClient/Response.h"
 #include "Core/Libraries/HttpClient/Utils.h"
 #include "Core/Libraries/URI.h"
@@ -152,12 +153,15 @@ void TMwInetHTTPGetAction::Loaded() {
   HasDownloadTo |= HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying);
 }
 
+std::string TMwInetHTTPGetAction::WhyUnsaved() const {
+  if (DownloadTo != dCheckExists || (DownloadToFile.empty() && DownloadToVar.empty())) return {};
+  return std::string("Nothing is saved without downloadto = ") + (DownloadToFile.empty() ? "dSaveToMwVariable" : "dSaveToFile");
+}
+
 bool TMwInetHTTPGetAction::ReadTarget() {
-  if (DownloadTo == dCheckExists && !(DownloadToFile.empty() && DownloadToVar.empty())) {
-    const std::string text =
-        "Nothing is saved without downloadto = " + std::string(DownloadToFile.empty() ? "dSaveToMwVariable" : "dSaveToFile");
-    if (!HasDownloadTo) return FailWith(*this, {text});
-    ActionLog().WarnOnce("unsaved", text);
+  if (const std::string why = WhyUnsaved(); !why.empty()) {
+    if (!HasDownloadTo) return FailWith(*this, {why});
+    ActionLog().WarnOnce("unsaved", why);
   }
   if (!TryExpandExpression("SaveFileNameToVariable", SaveFileNameToVariable, FNameVariable, false)) {
     return FailWith(*this, {"Error expanding SaveFileNameToVariable Filename"});
@@ -278,6 +282,7 @@ bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
   bool isValid = Require(error, URL, "URL", "The URL to retrieve has not been set");
   if (DownloadTo == dSaveToFile) isValid &= Require(error, DownloadToFile, "Save to File", "The Save To filename has not been set");
   if (UseProxy) isValid &= Require(error, ProxyServer, "Proxy Server", "The proxy server has not been set");
+  if (const std::string why = WhyUnsaved(); !HasDownloadTo && !why.empty()) return error.AddError("Download To", why), false;
   return isValid;
 }
 

@@ -56,6 +56,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   std::string GetExpression();
   bool ReadAddress(THttpCall& call);
   bool ReadLogin(THttpCall& call);
+  std::string WhyUnsaved() const;
   bool ReadTarget();
   bool ReadProxy(THttpCall& call);
   void SetConnection(THttpCall& call);

@@ -28,7 +28,7 @@ class TMwCustomActionServices {
   PPackage GetOptionsPackage(const std::string& optionGUID) const;
   const TMwUserOptionsDef* GetOptionsDef(const std::string& optionGUID) const;
   std::string ResolveActionTypeID(const std::string& actionTypeID) const;  // the current ID for one that was replaced
-  int GetChangeCount() const { return FChangeCount; }  // another number: packages were loaded or unloaded
+  int GetChangeCount() const { return FChangeCount; }                      // another number: packages were loaded or unloaded
   int GetActionDefCount() const { return int(FActionIndex.size()); }
 
   void SetPackageErrorCallback(TPackageLoadErrorCallback callback) { FOnError = std::move(callback); }
@@ -52,7 +52,8 @@ class TMwCustomActionServices {
   TPackageLoadFeedbackProc FOnFeedback;
 };
 
-TMwCustomActionServices& CustomActionServices();  // the process's one
+std::vector<std::string> GetActionPackageFolders();  // where people put packages
+TMwCustomActionServices& CustomActionServices();     // the process's one
 
 void RegisterCustomActionClasses();  // the classes that do the work, also for project files
 

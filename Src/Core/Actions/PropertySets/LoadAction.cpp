@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/LoadAction.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
@@ -46,6 +47,11 @@ bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) 
     LogInfo("[" + name + "]");
   }
   return ReportLoaded();
+}
+
+bool TMwPropertySetLoadFromRegAction::Validate(TMwActionValidationError& error) {
+  if (RegRoot == 0) error.AddError("RegRoot", "The root key of the registry has not been set");
+  return RegRoot != 0;
 }
 
 bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) {
@@ -109,7 +115,7 @@ const TClass& TMwPropertySetLoadFromRegAction::Class() {
       .Title("PropertySet load from registry").HelpPage(4740)
       .Summary("Reads the values of a property set from the registry.")
       .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot")
-          .Help("2147483649 is HKEY_CURRENT_USER, 2147483650 HKEY_LOCAL_MACHINE")
+          .Help("2147483649 for HKEY_CURRENT_USER or 2147483650 for HKEY_LOCAL_MACHINE; it must be given")
       .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version")
       .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing").Help("Whether a missing key is a failure")
       .Redeclare("ValuesToSet")

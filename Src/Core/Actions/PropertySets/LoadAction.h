@@ -32,6 +32,7 @@ class TMwPropertySetLoadFromRegAction : public TMwPropertySetLoadAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadFromRegAction)
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From [ " + RegKey + " ]"; }
+  bool Validate(TMwActionValidationError& error) override;
   uint32_t RegRoot = 0;  // TRegRootKey
   std::string RegKey;
   bool FailIfRegKeyMissing = true;

@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/SaveAction.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
@@ -29,6 +30,11 @@ bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   }
   LogSuccess("PropertySet saved.");
   return true;
+}
+
+bool TMwPropertySetSaveToRegAction::Validate(TMwActionValidationError& error) {
+  if (RegRoot == 0) error.AddError("RegRoot", "The root key of the registry has not been set");
+  return RegRoot != 0;
 }
 
 bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
@@ -89,7 +95,7 @@ const TClass& TMwPropertySetSaveToRegAction::Class() {
       .StoredAs("action.propertyset.savetoregistry")
       .Title("PropertySet save to Registry").HelpPage(4710)
       .Summary("Writes the values of a property set to the registry.")
-      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("2147483649 is HKEY_CURRENT_USER, 2147483650 HKEY_LOCAL_MACHINE")
+      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("2147483649 for HKEY_CURRENT_USER or 2147483650 for HKEY_LOCAL_MACHINE; it must be given")
       .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version");
   return info;
 }

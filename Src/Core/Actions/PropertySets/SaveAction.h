@@ -27,6 +27,7 @@ class TMwPropertySetSaveToRegAction : public TMwPropertySetSaveAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveToRegAction)
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + RegKey + " ]"; }
+  bool Validate(TMwActionValidationError& error) override;
   uint32_t RegRoot = 0;  // TRegRootKey
   std::string RegKey;
 

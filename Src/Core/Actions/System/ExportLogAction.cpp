@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Logging.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 void TExportLogAction::Init() {
@@ -75,6 +76,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
       const auto lists = project->GetActionLists();
       const std::string wanted = ExpandExpression(ActionListID, true);
       const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
+      if (!list && !IsGUIDString(wanted)) throw ExportIOException("There is no action list \"" + wanted + "\"");
       if (!list) WarnOfMissingPart("action list", "ActionListID", wanted);
       return instance->ExportTargetLog(list ? list->GetTargetID() : wanted, settings);
     }

@@ -60,6 +60,13 @@ target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   EXPECT_THAT(File("action.html"), testing::AllOf(HasSubstr("<html"), HasSubstr("before"), Not(HasSubstr("called"))));
 }
 
+TEST_F(TSystemTest, AnUnknownListIsNotExported) {
+  const std::string text = "action.log.export exportformat=efText exportfragment=expActionList outputfile=\"" + (Folder / "log.txt") + "\"";
+  EXPECT_THAT(RunLogged(text + " actionlistid=Biuld"), HasSubstr("There is no action list \"Biuld\""));
+  EXPECT_FALSE(std::filesystem::exists(Folder / "log.txt"));
+  EXPECT_THAT(RunLogged(text + " actionlistid=default"), EndsWith("ok"));
+}
+
 TEST_F(TSystemTest, AnExportThatFailsLeavesNoTemporaryFile) {
   RunLogged("action.comment");
   const std::string old = TPathUtils::GetTemporaryPath();

@@ -51,7 +51,7 @@ TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
   const std::string first = ReadAll(file);
   EXPECT_TRUE(first.starts_with("project")) << "no byte-order mark where there was none";
   for (const std::string& line : Changes(written, first)) {
-    EXPECT_TRUE(line.find("id = {") != line.npos || line.find(" = First") != line.npos) << line;
+    EXPECT_TRUE(line.find("id = {") != line.npos || line.find(" = First") != line.npos || line == "        usenow = true") << line;
   }
   EXPECT_TRUE(first.ends_with("end\n"));
   document = TDocument::Open(file);

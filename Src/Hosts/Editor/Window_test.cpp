@@ -510,6 +510,28 @@ TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
   EXPECT_EQ(interval->value(), 200);
 }
 
+TEST(Editor, TakesADateAsItIsTyped) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "touch file", "");
+  auto* date = editor.Find<QDateEdit>("dteDate");
+  auto* time = editor.Find<QTimeEdit>("dteTime");
+  date->setFocus();
+  for (const char* typed : {"2027-03-04", "20280506"}) {
+    editor.Press(Qt::Key_Home);
+    editor.Type(typed);
+    EXPECT_EQ(date->date().toString("yyyy-MM-dd").remove('-'), QString(typed).remove('-'));
+  }
+  date->selectAll();
+  editor.Press(Qt::Key_Delete);
+  EXPECT_EQ(date->text().trimmed(), "") << "no date is set";
+  editor.Type("2029-07-08");
+  EXPECT_EQ(date->date(), QDate(2029, 7, 8));
+  time->setFocus();
+  editor.Type("10:20:30");
+  EXPECT_EQ(time->text(), "10:20:30");
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

@@ -17,6 +17,19 @@ bool TTouchFilesAction::Execute() {
   return UseFileSet ? TouchAllOfFileSet() : TouchAllOfSpec();
 }
 
+// A project without a date means the time of each run: its page says so, too.
+void TTouchFilesAction::Loaded() {
+  TMwAction::Loaded();
+  FTakesNow = !FHasDateTime && VariableName.empty() && !UseNow;
+  UseNow |= FTakesNow;
+}
+
+void TTouchFilesAction::SetDateTime(TDateTime value) {
+  FDateTime = value;
+  FHasDateTime = true;
+  if (std::exchange(FTakesNow, false)) UseNow = false;
+}
+
 void TTouchFilesAction::ChooseDateTime() {
   if (UseNow) {
     FDateTime = Now();

@@ -13,12 +13,13 @@ class TTouchFilesAction : public TMwAction {
   CORVANE_CLASS(TTouchFilesAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
+  void Loaded() override;
   std::string GetFormattedDescription() override { return GetActionName() + " [" + (UseFileSet ? FileSetName : FileSpec) + "]"; }
 
   int GetFileCount() const { return FFileCount; }
   TDateTime GetDateTime() const { return FDateTime; }
-  void SetDateTime(TDateTime value) { FDateTime = value, FHasDateTime = true; }
-  bool HasDateTime() const { return FHasDateTime || !Held; }  // a file without a date means the time of each run
+  void SetDateTime(TDateTime value);
+  bool HasDateTime() const { return FHasDateTime || !(UseNow || !VariableName.empty()); }
   std::string GetDateTimeAsString() const { return DateTimeToStr(FDateTime); }
   void SetDateTimeAsString(const std::string& value) { SetDateTime(TryStrToDateTime(value).value_or(FDateTime)); }
 
@@ -40,7 +41,7 @@ class TTouchFilesAction : public TMwAction {
   void CloseGroup();
 
   TDateTime FDateTime = Now();
-  bool FHasDateTime = false;
+  bool FHasDateTime = false, FTakesNow = false;  // since nobody has said anything
   int FFileCount = 0;
 };
 

@@ -84,11 +84,11 @@ TEST_F(TApplicationTest, ActionsWithoutAnIDGetTheSameOneAtEachLoad) {
     }
     return found;
   };
-  const std::string build = "{FBA37D0A-7F96-4F10-9613-9DC16AD63291}", copy = "{4B129800-57D8-4717-9B5C-08D813BB2A4C}",
-                    next = "{F332A8E0-1B11-47FB-8707-BD17A57E626E}";
-  EXPECT_THAT(ids(""), ::testing::ElementsAre(build, copy, next, "{8F9D37D4-BAD5-4017-A720-99058696E587}"));
+  const std::string build = "{FBA37D0A-7F96-8F10-9613-9DC16AD63291}", copy = "{6C5C8B5D-1B4C-8256-BEA3-EDE69903E2D3}",
+                    next = "{51AE054A-E0D5-8FD5-803A-6EA76970027B}";
+  EXPECT_THAT(ids(""), ::testing::ElementsAre(build, copy, next, "{8F9D37D4-BAD5-8017-A720-99058696E587}"));
   EXPECT_THAT(ids(" id=" + next),
-              ::testing::ElementsAre(build, copy, "{E02F38EF-5D78-4461-A390-56F052F14653}", next));  // another has it already
+              ::testing::ElementsAre(build, copy, "{DF13C960-4EF8-8E85-AFE0-5120AD25E889}", next));  // another has it already
 }
 
 TEST_F(TApplicationTest, ATemporaryLogIsPrivateAndGoesWithTheProject) {

@@ -59,7 +59,7 @@ class TSocket {
   sockaddr_storage PeerAddress() const;
 
   // The name is checked against the server's certificate. With `resumed` the session of another connection is taken up, which servers ask
-  // for.
+  // for, and its settings.
   void StartTls(const std::string& host, const TTlsSettings& settings, const TSocket* resumed = nullptr);
 
   size_t Read(char* buffer, size_t size);  // what is there, at least one byte; 0 at the end

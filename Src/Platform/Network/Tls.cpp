@@ -48,12 +48,51 @@ void TellStatus(const SSL* connection, int where, int) {
   settings->OnStatus(text);
 }
 
+// What the connections to one server share: to read all authorities takes longer than to send a small file.
+class TContext {
+ public:
+  explicit TContext(const TTlsSettings& settings) : FSettings(settings), FHandle(SSL_CTX_new(TLS_client_method()), SSL_CTX_free) {
+    SSL_CTX* context = FHandle.get();
+    SSL_CTX_set_ex_data(context, SettingsIndex(), &FSettings);
+    uint64_t refused = SSL_OP_NO_SSLv3 | SSL_OP_NO_RENEGOTIATION;
+    if (!FSettings.Allow1_0) refused |= SSL_OP_NO_TLSv1;
+    if (!FSettings.Allow1_1) refused |= SSL_OP_NO_TLSv1_1;
+    if (!FSettings.Allow1_2) refused |= SSL_OP_NO_TLSv1_2;
+    if (!FSettings.Allow1_3) refused |= SSL_OP_NO_TLSv1_3;
+    SSL_CTX_set_min_proto_version(context, TLS1_VERSION);  // the system's own settings may refuse what the user has ticked
+    SSL_CTX_set_options(context, refused);
+    // The oldest versions only work with signatures that are refused otherwise.
+    const bool isOld = !FSettings.Allow1_2 && !FSettings.Allow1_3;
+    const std::string ciphers = FSettings.CipherList.empty() && isOld ? "DEFAULT" : FSettings.CipherList;
+    if (!ciphers.empty() && SSL_CTX_set_cipher_list(context, (ciphers + (isOld ? "@SECLEVEL=0" : "")).c_str()) != 1) {
+      throw ESocketError("No cipher of the list can be used: " + FSettings.CipherList);
+    }
+    SSL_CTX_set_default_verify_paths(context);
+    SSL_CTX_set_verify(context, SSL_VERIFY_PEER, FSettings.AllowSelfSigned ? ExcuseSelfSigned : nullptr);
+    SSL_CTX_set_verify_depth(context, 2);
+    SSL_CTX_set_info_callback(context, TellStatus);
+    const std::string& certificate = FSettings.CertificateFile;
+    if (certificate.empty()) return;
+    SSL_CTX_set_default_passwd_cb(context, GivePassword);
+    SSL_CTX_set_default_passwd_cb_userdata(context, &FSettings);
+    if (SSL_CTX_use_certificate_chain_file(context, certificate.c_str()) != 1 ||
+        SSL_CTX_use_PrivateKey_file(context, certificate.c_str(), SSL_FILETYPE_PEM) != 1) {
+      throw ESocketError("The certificate " + certificate + " can't be used: " + LastReason());
+    }
+  }
+  SSL_CTX* Handle() const { return FHandle.get(); }
+
+ private:
+  TTlsSettings FSettings;
+  std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> FHandle;
+};
+
 class TTls : public ITls {
  public:
   TTls(int socket, const std::string& host, const TTlsSettings& settings, const ITls* resumed)
-      : FSocket(socket), FSettings(settings), FContext(SSL_CTX_new(TLS_client_method()), SSL_CTX_free), FConnection(nullptr, SSL_free) {
-    Prepare();
-    FConnection.reset(SSL_new(FContext.get()));
+      : FSocket(socket),
+        FContext(resumed ? static_cast<const TTls*>(resumed)->FContext : std::make_shared<TContext>(settings)),
+        FConnection(SSL_new(FContext->Handle()), SSL_free) {
     SSL* connection = FConnection.get();
     SSL_set_fd(connection, socket);
     in6_addr digits;
@@ -92,36 +131,6 @@ class TTls : public ITls {
  private:
   static constexpr size_t kMost = 1 << 30;
 
-  void Prepare() {
-    SSL_CTX* context = FContext.get();
-    SSL_CTX_set_ex_data(context, SettingsIndex(), &FSettings);
-    uint64_t refused = SSL_OP_NO_SSLv3 | SSL_OP_NO_RENEGOTIATION;
-    if (!FSettings.Allow1_0) refused |= SSL_OP_NO_TLSv1;
-    if (!FSettings.Allow1_1) refused |= SSL_OP_NO_TLSv1_1;
-    if (!FSettings.Allow1_2) refused |= SSL_OP_NO_TLSv1_2;
-    if (!FSettings.Allow1_3) refused |= SSL_OP_NO_TLSv1_3;
-    SSL_CTX_set_min_proto_version(context, TLS1_VERSION);  // the system's own settings may refuse what the user has ticked
-    SSL_CTX_set_options(context, refused);
-    // The oldest versions only work with signatures that are refused otherwise.
-    const bool isOld = !FSettings.Allow1_2 && !FSettings.Allow1_3;
-    const std::string ciphers = FSettings.CipherList.empty() && isOld ? "DEFAULT" : FSettings.CipherList;
-    if (!ciphers.empty() && SSL_CTX_set_cipher_list(context, (ciphers + (isOld ? "@SECLEVEL=0" : "")).c_str()) != 1) {
-      throw ESocketError("No cipher of the list can be used: " + FSettings.CipherList);
-    }
-    SSL_CTX_set_default_verify_paths(context);
-    SSL_CTX_set_verify(context, SSL_VERIFY_PEER, FSettings.AllowSelfSigned ? ExcuseSelfSigned : nullptr);
-    SSL_CTX_set_verify_depth(context, 2);
-    SSL_CTX_set_info_callback(context, TellStatus);
-    const std::string& certificate = FSettings.CertificateFile;
-    if (certificate.empty()) return;
-    SSL_CTX_set_default_passwd_cb(context, GivePassword);
-    SSL_CTX_set_default_passwd_cb_userdata(context, &FSettings);
-    if (SSL_CTX_use_certificate_chain_file(context, certificate.c_str()) != 1 ||
-        SSL_CTX_use_PrivateKey_file(context, certificate.c_str(), SSL_FILETYPE_PEM) != 1) {
-      throw ESocketError("The certificate " + certificate + " can't be used: " + LastReason());
-    }
-  }
-
   // Repeats a call until it is through. 0 when the peer closed the connection.
   template <class F>
   int Run(const TWaits& waits, const char* what, const F& call) {
@@ -147,8 +156,7 @@ class TTls : public ITls {
   }
 
   const int FSocket;
-  TTlsSettings FSettings;
-  std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> FContext;
+  const std::shared_ptr<TContext> FContext;
   std::unique_ptr<SSL, decltype(&SSL_free)> FConnection;
 };
 

@@ -4,6 +4,7 @@
 namespace Brantex {
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 
@@ -51,6 +52,14 @@ TEST_F(TFileIteratorsTest, AFileSetIsVisitedAsItStandsAfterEachPass) {
             "dir/a.txt|dir/sub/c d.txt|dir/later\nok");
   EXPECT_THAT(LogWithFileSet("variable name=F\ntfileiterator usefileset=true filesetname=None mwvariable=F\n  action.group", {}),
               HasSubstr("! FileSet \"None\" not found.\n"));
+}
+
+TEST_F(TFileIteratorsTest, AListOfNamesIsNotTakenApartWithinOne) {
+  const std::string gathered =
+      "variable name=F\nvariable name=L\ntfileiterator filespec=dir/sub/* mwvariable=F\n"
+      "  action.variable.append variablename=L newvalue=\"%F%\\n\"\n";
+  EXPECT_THAT(Run(gathered + "tmwlistiterator listofitems=%L% mwvariable=F\n  action.group"),
+              AllOf(HasSubstr("holds a line break, so that nobody could tell it from two: dir/sub/ü"), EndsWith("failed")));
 }
 
 TEST_F(TFileIteratorsTest, NamesAreNeverTakenForExpressions) {

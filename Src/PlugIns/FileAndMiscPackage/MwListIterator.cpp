@@ -28,6 +28,8 @@ bool TMwListIterator::ReadItems() {
   std::string text = std::move(list.Text), separator = "\t";
   if (text.ends_with("\r\n")) text.resize(text.size() - 2);
   if (ListSeparator == lsCRLF) {
+    if (const std::string name = BrokenNameIn(text); !name.empty())
+      throw Exception("The name of this file holds a line break, so that nobody could tell it from two: " + name);
     FItems = Text::SplitLines(text);
     return true;
   }

@@ -1,5 +1,8 @@
 #include "Core/Actions/FlowControl/BaseIterator.h"
 
+#include <mutex>
+#include <set>
+
 namespace Brantex {
 namespace {
 
@@ -163,9 +166,27 @@ void TMwBaseIterator::IterateNext() {
   }
 }
 
+static std::mutex BrokenNamesGuard;
+static std::set<std::string> BrokenNames;
+
+std::string TMwBaseIterator::BrokenNameIn(const std::string& list) {
+  std::lock_guard lock(BrokenNamesGuard);
+  if (BrokenNames.empty()) return {};
+  const std::string text = Text::Replace(list, "\r\n", "\n");
+  const auto found = std::ranges::find_if(BrokenNames, [&](const std::string& name) { return text.find(name) != text.npos; });
+  return found == BrokenNames.end() ? std::string() : *found;
+}
+
 void TMwBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
   if (FMwVariable.empty()) return;
+  if (GetValueOrigin() == TOrigin::FileName) {
+    const std::string name = value.ToText();
+    if (name.find('\n') != name.npos) {
+      std::lock_guard lock(BrokenNamesGuard);
+      BrokenNames.insert(Text::Replace(name, "\r\n", "\n"));
+    }
+  }
   SetVariable(FMwVariable, value, GetValueOrigin());
   LogInfo("Variable " + FMwVariable + " set to " + ValueForLog(FMwVariable, value));
 }

@@ -52,6 +52,8 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   virtual bool BeforeFirstIteration() { return true; }  // opens the sequence; false fails the action
   virtual TVariant GetCurrentValue() = 0;               // of the current iteration
   virtual TOrigin GetValueOrigin() { return TOrigin::Outside; }
+  // The first name with a line break in a list, if a loop over files has given it: by lines it would be taken for two.
+  static std::string BrokenNameIn(const std::string& list);
   virtual void AfterEachIteration() {}  // goes on to the next item
   virtual void AfterLastIteration() {}  // closes the sequence, also one that was left early
   virtual bool NoMoreIterations();      // iterators that don't know their number override it

@@ -488,6 +488,11 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
   for (const char* file : {"server/a", "loc/c\x01", "loc/d"}) WriteAll(file, "");
   EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("ok"));
   EXPECT_EQ(Tree("loc"), "a= c\x01=");
+  std::filesystem::remove("server");
+  Start({"tls", "cut"});
+  EXPECT_THAT(RunWith(mirror + "moRemoteToLocal", "usessl=true encryptdatachannel=true allowselfsignedcertificate=true"),
+              AllOf(HasSubstr("? The server ends its lists without a word"), EndsWith("ok")));
+  EXPECT_EQ(Tree("loc"), "a= c\x01=");
   // What stands before the line break is the name of another file.
   std::filesystem::remove("server");
   Start();

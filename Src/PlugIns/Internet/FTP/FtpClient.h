@@ -103,6 +103,7 @@ class TFtpClient {
   // files are left out, unless somebody asks whether it is whole: what isn't listed may be there.
   std::vector<TFtpEntry> List(bool* isWhole = nullptr, bool withDeadLinks = false);  // some servers show them only when asked twice
   bool Shows(std::string_view name) const;                           // whether the last list would have it, if it were there
+  bool WasListCut() const { return FWasListCut; }                    // the last one ended without a word of TLS
   bool ShowsHidden() const { return Has("MLST") || FShowsHidden; }   // those that begin with a dot
   std::string ListText(const std::string& specifier, bool details);  // in the server's own words
 

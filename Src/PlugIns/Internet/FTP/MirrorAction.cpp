@@ -256,6 +256,10 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
                                 if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
                               },
                           .OnDoubt = [&](const std::string& path) { doubtful += "\r\n" + source.FullPath(path); }});
+  if (!isUpload && run.DeletesOrphans && run.Connection.Client().WasListCut()) {
+    ActionLog().WarnOnce("cut",
+                         "The server ends its lists without a word, so that nobody knows whether they are whole. Nothing is deleted here.");
+  }
   if (!doubtful.empty()) {
     const bool isLate = !isUpload && checkDate && run.ClockSkew < 0;
     LogWarning((isLate ? "The server's clock is " + std::to_string(-run.ClockSkew) +

@@ -298,7 +298,13 @@ void TSFTPConnectionObject::Replace(const std::string& source, const std::string
       real = target.starts_with('/') ? target : folderOf(real) + target;
       old = Client().LStat(real);
     }
-  } catch (const ESftpError&) {  // a dead link, or a server that doesn't tell
+  } catch (const ESftpError&) {  // a dead link, or a server that tells only the end of the way
+    try {
+      const std::string end = Client().RealPath(path);
+      old = Client().LStat(end);
+      real = end;
+    } catch (const ESftpError&) {
+    }
   }
   const auto sendDirectly = [&] {
     TSftpClient::TUpload how{.Overwrite = true};

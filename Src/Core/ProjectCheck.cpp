@@ -8,6 +8,7 @@
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/FlowControl/IfVariableDefined.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
@@ -92,6 +93,7 @@ class TProjectCheck::TChecker {
       if (!action->GetEnabled()) continue;
       FActions.push_back(action);
       if (auto define = dynamic_cast<TMwDefineVariableAction*>(action.get())) FDefined.push_back(define->MwVariable);
+      if (auto question = dynamic_cast<TMwIfVariableDefined*>(action.get())) FDefined.push_back(question->MwVariable);
       if (auto include = dynamic_cast<TIncludeProjectAction*>(action.get())) FKnowsAll &= !include->ShareHostVariableNameSpace;
       Learn(*action);
     }
@@ -501,7 +503,7 @@ class TProjectCheck::TChecker {
   std::map<std::string, TSeen> FWarnings;
   std::map<const TClass*, std::shared_ptr<TObject>> FFresh;  // objects with the settings that new ones have
   std::set<std::string> FWithoutEffect;
-  std::vector<std::string> FDefined;  // variables that actions make
+  std::vector<std::string> FDefined;  // variables that actions make, or ask for
   bool FKnowsAll = true;              // no other project may make more of them
 };
 

@@ -577,6 +577,8 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "action.fileset.define filesetname=F\n  fileset name=F basedirectory=/\n    fileset.filterlist\n      fileset.filter.date thedatetimeasstr=%LIMT%\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("thedatetimeasstr names no variable: \"LIMT\""));
+  Write("action.variable.ifdefined mwvariable=CONFIG\n  action.group description=%CONFIG%\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("action.smtp.send host=here recipients=anna@there\n");

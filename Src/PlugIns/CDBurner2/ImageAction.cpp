@@ -115,6 +115,7 @@ const TClass& TMwCDImageAction::Class() {
       .Published<&T::UseFileSet>("UseFileSet").Default(false)
           .Help("Takes the files of a file set. Otherwise fileliststr names them")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The file set whose files are taken; needs usefileset")
+          .Needs("usefileset")
       .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true).Help("Whether files whose names begin with a dot are taken too")
       .Published<&T::BootImage>("BootImage").Names<TFileName>().Help("An image from which a computer can start when it finds the disc")
       .Published<&T::PreserveFileDateTime>("PreserveFileDateTime").Default(false);

@@ -140,7 +140,8 @@ const TClass& TMwFileMD5Action::Class() {
       .Summary("Computes the MD5 sum of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
-      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The MD5 sum to expect; needs failifdifftomd5");
+      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The MD5 sum to expect; needs failifdifftomd5")
+          .Needs("failifdifftomd5");
   return info;
 }
 

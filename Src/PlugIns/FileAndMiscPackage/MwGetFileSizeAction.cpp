@@ -78,6 +78,7 @@ const TClass& TMwGetFileSizeAction::Class() {
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename")
           .Help("A file, a mask such as /srv/*.iso, or a folder with \"/\" at its end for all in it. What is missing counts as 0 bytes")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name").Help("The name of the file set; needs usefileset")
+          .Needs("usefileset")
       .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet").Help("Whether a file set says which files")
       .Published<&T::FormattedSizeVariable>("FormattedSizeVariable").Caption("Formatted Size Variable")
           .Help("Gets the size to be read, such as 2.9 MB")

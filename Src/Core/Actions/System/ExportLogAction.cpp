@@ -149,7 +149,7 @@ const TClass& TExportLogAction::Class() {
       .StoredAs("action.log.export")
       .Summary("Writes the log of the run, as far as it is, to a file.")
       .Published<&T::ActionListID>("ActionListID").Hidden()
-          .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList")
+          .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList").Needs("exportfragment=expActionList")
       .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name
       .Published<&T::FragmentActionID>("FragmentActionID")
           .Help("The ID of an action, as its line id = {...} has it; needs exportfragment = expAction").Needs("exportfragment=expAction")

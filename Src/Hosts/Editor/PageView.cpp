@@ -107,13 +107,30 @@ void OfferItems(QComboBox& list) {
 }
 
 // Cells that offer something to choose from.
+// Qt takes the first item that begins as was typed: "<" chose "<>".
+struct TCellDropDown : TDropDown {
+  using TDropDown::TDropDown;
+  void keyPressEvent(QKeyEvent* event) override {
+    TDropDown::keyPressEvent(event);
+    if (isEditable() || event->text().isEmpty() || !event->text()[0].isPrint()) return;
+    if (!FSince.isValid() || FSince.elapsed() > QApplication::keyboardInputInterval()) FTyped.clear();
+    FSince.start();
+    FTyped += event->text();
+    if (const int found = findText(FTyped, Qt::MatchFixedString); found >= 0) setCurrentIndex(found);
+  }
+
+ private:
+  QString FTyped;
+  QElapsedTimer FSince;
+};
+
 class TCellDelegate : public TWholeCellDelegate {
  public:
   TCellDelegate(const TControl& control, QObject* parent) : TWholeCellDelegate(parent), FControl(control) {}
   QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     const TColumn& column = FControl.Columns[size_t(index.column())];
     if (column.Items.empty()) return TWholeCellDelegate::createEditor(parent, option, index);
-    auto* combo = new TDropDown(parent);
+    auto* combo = new TCellDropDown(parent);
     combo->setEditable(!column.IsClosed);
     if (combo->isEditable()) OfferItems(*combo);
     for (const std::string& item : column.Items) combo->addItem(Q(item));

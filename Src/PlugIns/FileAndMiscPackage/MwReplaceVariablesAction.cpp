@@ -47,8 +47,8 @@ void TMwReplaceVariablesAction::Loaded() {
   const std::string& destination = DestType == rfVariable ? DestVariable : DestFile;
   if (std::exchange(FSaysWhereTo, true) || destination.empty()) return;
   FWriteBackToSource = FHasStoredID;
-  if (!FWriteBackToSource) return;
-  TReadingProblems::AddWarning(GetActionName() + " writes its result to \"" + source + "\" and leaves \"" + destination +
+  TReadingProblems::AddWarning(GetActionName() + " writes its result to \"" + (FWriteBackToSource ? source : destination) +
+                               "\" and leaves \"" + (FWriteBackToSource ? destination : source) +
                                "\" as it is: its writebacktosource is missing");
 }
 

@@ -19,8 +19,8 @@ struct TStartInfo {
   int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
   int Nice = 0;                             // a value that the system refuses is ignored
   std::optional<TUser> User;                // another user to run as
-  // It ends when the thread that starts it has gone, as with a killed engine, and so does its group. For a thread that waits for the program.
-  bool EndsWithThread = false;
+  // It ends with a killed engine, as does what it has started, but for daemons. For a program that is waited for.
+  bool EndsWithEngine = false;
 };
 
 // A started program. It has no terminal, no descriptor but its three, and a process group of its own.

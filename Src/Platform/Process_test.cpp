@@ -19,16 +19,16 @@ TEST(Arguments, AreCutAsTheUserQuotedThem) {
   for (auto& c : cases) EXPECT_EQ(SplitArguments(c.text), c.arguments) << c.text;
 }
 
-// Only the program itself hears of the end of the thread that has started it; a build server kills with SIGKILL.
+// A build server kills with SIGKILL, and `timeout` leads a group of its own.
 TEST(Child, WhatItRunsEndsWithAKilledEngine) {
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);
   const pid_t engine = fork();
   if (engine == 0) {
-    const TChild child({.Arguments = {"/bin/sh", "-c", "sleep 100 & id=$!; sleep 0.5; echo $id; wait"},
+    const TChild child({.Arguments = {"/bin/sh", "-c", "timeout 100 sleep 100 & id=$!; sleep 0.5; echo $id; wait"},
                         .Environment = {"PATH=/usr/bin:/bin"},
                         .Output = ends[1],
-                        .EndsWithThread = true});
+                        .EndsWithEngine = true});
     pause();
   }
   char id[16] = "";

@@ -5,29 +5,40 @@
 
 namespace Brantex {
 
-// How often the Try blocks around an action have begun anew.
-static int TriesAround(const TMwAction& action) {
-  int count = 0;
-  for (PAction block = action.GetParent(); block; block = block->GetParent()) {
-    if (block->GetActionType() == TMwActionType::atTryAction) count += block->GetRetryCount();
-  }
-  return count;
-}
+namespace {
+
+struct TLeftProgram {
+  std::shared_ptr<TChild> Program;
+  int Tries;  // of Try blocks, when it was left
+};
+
+// What time limits have left running, by the first ID of the action: branches and called lists may run it as a copy.
+std::mutex leftLock;
+std::unordered_map<std::string, TLeftProgram> leftPrograms;
+std::atomic<int> triesOfBlocks = 0;
+
+}  // namespace
+
+void TMwMultiExecAction::BlockBeginsAnew() { ++triesOfBlocks; }
 
 bool TMwMultiExecAction::Execute() {
   FTimedOut = false;
-  const int tries = TriesAround(*this);
-  if (GetRetryCount() > 0 || tries > std::exchange(FTriesAround, tries)) EndWhatGoesOn();  // else there would be two
-  FGoesOn = nullptr;
+  EndWhatGoesOn();
   FStarted = std::chrono::steady_clock::now();
   return true;
 }
 
 void TMwMultiExecAction::EndWhatGoesOn() {
-  if (!FGoesOn || FGoesOn->HasEnded()) return;
+  TLeftProgram left;
+  {
+    std::lock_guard lock(leftLock);
+    if (auto node = leftPrograms.extract(GetOriginalActionID())) left = std::move(node.mapped());
+  }
+  const bool isNewTry = GetRetryCount() > 0 || left.Tries < triesOfBlocks;  // a loop may have several
+  if (!left.Program || left.Program->HasEnded() || !isNewTry) return;
   LogWarning("The program of the try before still runs and is ended first.");
-  FGoesOn->AskToEnd(TMwProcess::kTimeToCleanUp, GetRunEvent()->Handle());
-  if (!FGoesOn->HasEnded()) FGoesOn->Kill();
+  left.Program->AskToEnd(TMwProcess::kTimeToCleanUp, GetRunEvent()->Handle());
+  left.Program->Kill();
 }
 
 void TMwMultiExecAction::Loaded() {
@@ -91,7 +102,8 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string&
   if (process.GetLastReturn() == TMwProcess::kTerminated) message = "Process was terminated.";
   if (FTimedOut) message += (message.empty() ? "" : "\r\n") + ("Execution timed out after " + std::to_string(TimeoutLength) + " minutes.");
   if (FTimedOut && process.GetLastReturn() == TMwProcess::kStillActive) {
-    FGoesOn = std::make_shared<TChild>(process.GetProcessID());
+    std::lock_guard lock(leftLock);
+    leftPrograms[GetOriginalActionID()] = {std::make_shared<TChild>(process.GetProcessID()), triesOfBlocks};
     message += "\r\nIt goes on as process " + std::to_string(process.GetProcessID()) + ".";
   }
   if (!message.empty()) return false;

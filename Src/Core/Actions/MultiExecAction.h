@@ -4,13 +4,12 @@
 
 namespace Brantex {
 
-class TChild;
-
 // Base of actions that start programs in their own way. All programs of one execution share its time limit.
 class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
  public:
   CORVANE_CLASS(TMwMultiExecAction)
-  bool Execute() override;  // call it first
+  bool Execute() override;        // call it first
+  static void BlockBeginsAnew();  // a Try tries again: what its programs have left running must not get a second one beside it
   void Loaded() override;
   bool CanImpersonateUser() override { return true; }
   bool GetCanTimeout() override { return true; }
@@ -43,8 +42,6 @@ class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
   uint32_t FProcessorAffinity = 0;
   bool FLoading = true;
   std::chrono::steady_clock::time_point FStarted;
-  std::shared_ptr<TChild> FGoesOn;  // what a time limit has left running
-  int FTriesAround = 0;
 };
 
 }  // namespace Brantex

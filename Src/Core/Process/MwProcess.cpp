@@ -148,7 +148,7 @@ TStartInfo TMwProcess::Describe() {
   info.Nice = kNice[ThreadPriority];
   if (ProcessorAffinity & ~ProcessorMask())
     throw EProcessError("Process affinity mask " + std::to_string(ProcessorAffinity) + " is not valid on this system.");
-  info.EndsWithThread = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
+  info.EndsWithEngine = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;
   if (!StartDir.empty()) {  // as behind a "cd"
     std::string folder = TPathUtils::ExpandRelativePath(StartDir);

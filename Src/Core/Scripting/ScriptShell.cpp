@@ -74,7 +74,7 @@ std::unique_ptr<TChild> Start(const std::string& command, bool isWaitedFor, int 
   info.Input = input;
   info.Output = output;
   info.Error = error;
-  info.EndsWithThread = isWaitedFor;
+  info.EndsWithEngine = isWaitedFor;
   try {
     return std::make_unique<TChild>(info);
   } catch (const EOSError& e) {

@@ -32,7 +32,7 @@ int RunProcess(std::string_view program, std::string_view parameters, bool wait,
                TEvent* stopEvent) {
   TStartInfo info{.Arguments = SplitArguments(parameters), .Environment = Environment::All(), .Folder = TPathUtils::Native(startFolder)};
   info.Arguments.insert(info.Arguments.begin(), TPathUtils::Native(StripQuotes(program)));
-  info.EndsWithThread = wait;
+  info.EndsWithEngine = wait;
   std::string file;
   TFinally cleaning([&] {
     if (!file.empty()) unlink(file.c_str());

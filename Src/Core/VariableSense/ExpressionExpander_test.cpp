@@ -340,6 +340,7 @@ TEST_F(TExpressionTest, AJoinedTextKeepsItsPieces) {
       {"%OUT%\\%FILE%.bak", TOrigin::FileName, "<Text /my files>|\\|<FileName a b*.txt>|.bak"},
       {"%FILE%/*.c", TOrigin::Outside, "<FileName a b*.txt>|/*.c"},
       {"wc \"%FILE%\"", TOrigin::Outside, "wc \"|<FileName a b*.txt>|\""},
+      {"%FILE%/x\n", TOrigin::Outside, "<FileName a b*.txt>|/x|<Text \n>"},
       {"\"%FILE%\"\n\"%FILE%\"", TOrigin::Outside, "\"|<FileName a b*.txt>|\"\n\"|<FileName a b*.txt>|\""},
   };
   for (auto& [text, origin, expected] : cases) {

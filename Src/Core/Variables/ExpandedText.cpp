@@ -200,6 +200,14 @@ void TExpandedText::BecomeValue() {
     if (goesOn) pieces.back().End = piece.End;
     else pieces.push_back({piece.Start, piece.End, origin, isValue});
   }
+  // Line breaks that end a value are no part of a name or a command, whoever wrote them.
+  const size_t end = Text.find_last_not_of("\r\n") + 1;
+  if (!pieces.empty() && !pieces.back().IsValue && end < Text.size()) {
+    const size_t start = std::max(end, pieces.back().Start);
+    pieces.back().End = start;
+    if (pieces.back().Start == start) pieces.pop_back();
+    pieces.push_back({start, Text.size(), TOrigin::Text, true});
+  }
   if (pieces.empty()) pieces.push_back({0, 0, least, true});
   Pieces = std::move(pieces);
 }

@@ -380,6 +380,8 @@ std::optional<TExpandedText> TCustomVariable::GetJoinedText() {
   const auto pieces = PiecesIn(FBeside);
   if (!pieces || !pieces->AreJoined() || pieces->Pieces.back().End != text.Text.size()) return {};
   text.Pieces = pieces->Pieces;
+  lock.unlock();
+  text.BecomeValue();
   return text;
 }
 

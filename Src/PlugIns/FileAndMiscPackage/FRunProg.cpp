@@ -248,7 +248,8 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TShellCommand shell;
   shell.Add(command);
   if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
-  for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText())) ActionLog().WarnOnce(doubt, doubt);
+  for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText(), ExpandName(*this, GetExecutable())))
+    ActionLog().WarnOnce(doubt, doubt);
   if (shell.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
   if (shell.HasLetters()) LogInfo("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
   return command;
@@ -328,7 +329,8 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
 std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
   TShellCommand command;
   command.Add(ForCheck());
-  std::vector<std::string> doubts = ShellCommand::DoubtsOf(command.GetText());
+  const std::string interpreter = const_cast<TCustomRunDosCMDAction&>(*this).GetVariableDefaultValue("DOSCMD");
+  std::vector<std::string> doubts = ShellCommand::DoubtsOf(command.GetText(), interpreter);
   if (command.IsReadAgain()) doubts.push_back(kReadAgain);
   return doubts;
 }

@@ -196,6 +196,12 @@ TEST_F(TProgramActionsTest, AnInterpreterThatIsNoShellGetsTheTextItself) {
               EndsWith("\ncd D:\\x\nprint('a $b')\nok"));
 }
 
+TEST_F(TProgramActionsTest, ACommandsFirstLineDoesntChooseItsShell) {
+  const std::string command = "trundoscmdaction logprocessparameters=false command=\"#!/usr/bin/env bash\\necho $0\"\n";
+  EXPECT_THAT(Log(command), HasSubstr("? The first line names bash, but /bin/sh runs the command"));
+  EXPECT_EQ(Log(command, "variable name=DOSCMD defaultvalue=/bin/bash\n"), "/bin/bash\nok");
+}
+
 TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(cd /d /tmp && touch new)", "! --> \"cd /d\" is for"},

@@ -218,8 +218,19 @@ std::string SignForShell(const std::string& program, const std::string& paramete
   return {};
 }
 
-std::vector<std::string> DoubtsOf(const TShellText& command) {
+// To a shell a first line such as "#!/bin/bash" is a comment.
+static std::string LanguageOf(const std::string& command) {
+  if (!command.starts_with("#!")) return {};
+  const std::vector<std::string> words = Text::Split(Text::Trim(std::string_view(command).substr(2, command.find('\n') - 2)), ' ');
+  const std::string name = std::filesystem::path(words.front()).filename().string();
+  return name == "env" && words.size() > 1 ? words.back() : name;
+}
+
+std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell) {
   std::vector<std::string> doubts;
+  const std::string language = LanguageOf(command.Text());
+  if (!language.empty() && language != "sh" && language != std::filesystem::path(shell).filename())
+    doubts.push_back("The first line names " + language + ", but " + shell + " runs the command: the variable DOSCMD says so.");
   const std::vector<TToken>& tokens = command.Tokens();
   for (size_t i = 0; i < tokens.size(); ++i) {
     if (tokens[i].Kind != TToken::Word) continue;

@@ -25,7 +25,7 @@ std::string NamingScripts(const std::string& command, const std::vector<std::str
 std::string FaultOf(const TShellText& command, const std::string& folder);
 
 // What it probably doesn't mean so: a sentence for each.
-std::vector<std::string> DoubtsOf(const TShellText& command);
+std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell);
 
 // Signs among a program's parameters that only a shell understands; empty when there are none.
 std::string SignForShell(const std::string& program, const std::string& parameters);

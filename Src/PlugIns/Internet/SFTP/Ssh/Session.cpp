@@ -248,7 +248,7 @@ int TSession::Take(std::string& to) {
   if (!FBlock) FBlock = std::make_unique_for_overwrite<char[]>(kSize);
   const int count = FChannel ? ssh_channel_read_timeout(FChannel, FBlock.get(), kSize, 0, 0) : SSH_ERROR;
   if (count > 0) to.append(FBlock.get(), size_t(count));
-  if (count != 0) return count;
+  if (count != 0 && count != SSH_AGAIN) return count;  // newer libraries say so when nothing has come
   return ssh_is_connected(FSession) && ssh_channel_is_open(FChannel) && !ssh_channel_is_eof(FChannel) ? 0 : SSH_ERROR;
 }
 

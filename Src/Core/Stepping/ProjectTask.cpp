@@ -1,5 +1,7 @@
 #include "Core/Stepping/ProjectTask.h"
 
+#include <time.h>
+
 #include "Core/Actions/Root.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
@@ -15,6 +17,12 @@ namespace {
 constexpr int kLongestWaitForLog = 10000;
 
 void Tell(const IMessage& message) { ProjectRunnerMessageService().SendProjectMessage(message); }
+
+double SecondsOf(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
 
 }  // namespace
 
@@ -201,6 +209,8 @@ void TProjectTask::RunSelection(const std::shared_ptr<IStepper>& stepper, TStepp
 
 void TProjectTask::SendStartMessage(const std::stop_token& stop) {
   const std::string file = FProject->GetFileName();
+  FStart = SecondsOf(CLOCK_REALTIME);
+  FStartSinceBoot = SecondsOf(CLOCK_BOOTTIME);
   if (auto channel = FApplication->GetActionMessageChannel()) {
     channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = TOSInfo::GetUserName(), .IsAutoStart = IsAutoBuild});
     channel->Send(
@@ -210,12 +220,19 @@ void TProjectTask::SendStartMessage(const std::stop_token& stop) {
   Tell(TMessageWrapper(TProjectStartedMessage{FProject, FStartMode}));
 }
 
+// A run during which somebody sets the machine's clock lasts as long as it did.
+TDateTime TProjectTask::EndTime() const {
+  const double end = FStart + SecondsOf(CLOCK_BOOTTIME) - FStartSinceBoot;
+  return std::abs(SecondsOf(CLOCK_REALTIME) - end) > 2 ? FromUnixTime(end) : Now();
+}
+
 void TProjectTask::SendEndMessage(const TRunOutcome& outcome) {
   if (auto channel = FApplication->GetActionMessageChannel()) {
     channel->Send(TCoreBuildEndMessage{.ErrorActionID = outcome.ErrorActionID,
                                        .ErrorActionInstance = outcome.ErrorActionInstance,
                                        .BuildResult = outcome.Succeeded(),
-                                       .BuildStopped = outcome.BuildStopped});
+                                       .BuildStopped = outcome.BuildStopped,
+                                       .MessageDateTime = EndTime()});
   }
   Tell(TMessageWrapper(TProjectCompletedMessage{FProject, outcome.Succeeded()}));
 }

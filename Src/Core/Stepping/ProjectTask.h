@@ -35,6 +35,7 @@ class TProjectTask {
   void RunSelection(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, TRunOutcome& outcome);
   void SendStartMessage(const std::stop_token& stop);
   void SendEndMessage(const TRunOutcome& outcome);
+  TDateTime EndTime() const;
 
   PApplicationInstance FApplication;
   PProject FProject;
@@ -43,6 +44,7 @@ class TProjectTask {
   std::vector<PAction> FSelectedActions;
   bool FSetupDone = false;
   TProjectStartMode FStartMode = TProjectStartMode::smRun;
+  double FStart = 0, FStartSinceBoot = 0;  // in seconds
 };
 
 }  // namespace Brantex

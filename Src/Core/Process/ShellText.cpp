@@ -90,9 +90,10 @@ std::vector<std::string_view> TShellText::Words() const {
   for (size_t i = FTokens.size(); i-- > 0;) {
     if (FTokens[i].Depth != depth) continue;
     if (FTokens[i].Kind != TToken::Word) break;
-    words.insert(words.begin(), TextOf(FTokens[i]));
-    if (FTokens[i].IsFirst && !IsAssignment(words.front())) break;
+    words.push_back(TextOf(FTokens[i]));
+    if (FTokens[i].IsFirst && !IsAssignment(words.back())) break;
   }
+  std::ranges::reverse(words);
   return words;
 }
 

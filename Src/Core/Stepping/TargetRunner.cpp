@@ -145,6 +145,7 @@ void TTargetRunner::Halt(TMwAction& next) {
   Post(TCoreBuildPauseMessage{});
   Post(TCoreActionBreakPointMessage{.OriginalActionID = next.GetOriginalActionID(), .TargetID = FTarget->GetTargetID()});
   std::optional<TSteppingCommand> command = FStepper->WaitForCommand();
+  if (!command) FStop.request_stop();  // who stops the run may tell this list a little later
   FStepping = command && *command != TSteppingCommand::Run;
   FState.SetTo(FStepping ? TTargetState::asStepping : TTargetState::asRunning);
   next.SetActionStatus(TMwActionStatus::bsReady);

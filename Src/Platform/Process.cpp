@@ -204,8 +204,8 @@ pid_t Start(const TLaunch& launch, int& error) {
 }
 
 // Build servers kill an engine with its process group, and each program has a group of its own. So a small process outlives the engine and ends the
-// programs that it was still waiting for, in the way of a stop, with what they have started; daemons lead sessions of their own. A shell is smaller than a copy of the engine. It is nobody's child, so that nobody
-// waits for it.
+// programs that it was still waiting for, in the way of a stop, with what they have started; daemons lead sessions of their own. A shell is
+// smaller than a copy of the engine. It is nobody's child, so that nobody waits for it.
 constexpr const char* kGuard = R"(exec 3<&0
 {
   trap '' INT TERM HUP

@@ -9,6 +9,7 @@
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
@@ -138,13 +139,10 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
 }
 
-static std::string OnOneLine(std::string title, size_t most) {
-  if (title.find_first_of("\r\n") == title.npos) return title;
-  std::vector<std::string> lines = Text::SplitLines(title);
-  for (std::string& line : lines) line = Text::Trim(line);
-  std::erase(lines, "");
-  title = Text::Join(lines, " ");
-  return Text::Length(title) > most ? Text::SubString(title, 1, int64_t(most)) + "…" + (title.ends_with(" ]") ? " ]" : "") : title;
+static std::string OnOneLine(const std::string& title, size_t most) {
+  const std::string line = TitleInOneLine(title);
+  if (title.find_first_of("\r\n") == title.npos || Text::Length(line) <= most) return line;
+  return Text::SubString(line, 1, int64_t(most)) + "…" + (line.ends_with(" ]") ? " ]" : "");
 }
 
 std::string TMwAction::GetShownLogTitle() {

@@ -2,10 +2,9 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/ActionTypes.h"
-#include "Core/Actions/FileSpec.h"
-#include "Core/Process/CommandText.h"
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FlowControl/CommentAction.h"
 #include "Core/Actions/FlowControl/DelayAction.h"
 #include "Core/Actions/FlowControl/ExitActionListAction.h"
@@ -35,6 +34,7 @@
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
+#include "Core/Process/CommandText.h"
 
 namespace Brantex {
 

@@ -1,9 +1,9 @@
 #include "Core/Logging/LogExporter.h"
-#include "Core/Logging/Utils.h"
 #include "Core/Process/LastOutput.h"
 #include "Core/Utils/Base64.h"
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/SystemInfo.h"
+#include "Core/Utils/TextParts.h"
 #include "Core/Utils/XmlTexts.h"
 #include "Platform/Text.h"
 

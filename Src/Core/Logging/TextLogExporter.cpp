@@ -1,6 +1,6 @@
 #include "Core/Logging/LogExporter.h"
-#include "Core/Logging/Utils.h"
 #include "Core/Project/Writer.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

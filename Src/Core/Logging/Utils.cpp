@@ -32,15 +32,6 @@ std::string Sanitise(const std::string& fileName, std::u16string_view alsoAllowe
 
 }  // namespace
 
-std::string TitleInOneLine(std::string_view title) {
-  if (title.find_first_of("\r\n") == title.npos) return std::string(title);
-  std::string joined;
-  for (const std::string& line : Text::SplitLines(title)) {
-    if (!Text::IsBlank(line)) joined.append(joined.empty() ? "" : " ").append(Text::Trim(line));
-  }
-  return joined;
-}
-
 std::string SanitiseText(const std::string& fileName) { return Sanitise(fileName, u" -"); }
 std::string SanitiseTextOld(const std::string& fileName) { return Sanitise(fileName, u""); }
 std::string SanitiseLogFileName(const std::string& fileName) { return SanitiseText(fileName) + TNameParts(fileName).Extension; }

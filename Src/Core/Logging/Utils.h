@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-// The names of log archives, and of what is in them.
+// The names of log archives.
 namespace Brantex {
 
 // The folder and the name without its extension; every character but A-Z, a-z, 0-9, "_", " " and "-" becomes "_".
@@ -14,9 +14,6 @@ void CheckLogFileExtension(const std::string& fileName);       // raises when it
 // Runs of a project at the same time can't share its log. Each but the first has one beside it, with a number from 2 on.
 std::string LogBeside(const std::string& fileName, int number);
 bool IsLogBeside(const std::string& fileName);
-
-// Of an action whose title is a whole script or a list.
-std::string TitleInOneLine(std::string_view title);
 
 constexpr const char* cLogFileLocked = "Log file is locked by another Corvane instance";
 

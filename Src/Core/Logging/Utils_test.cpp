@@ -12,10 +12,5 @@ TEST(LogFileNames, KeepOnlyPlainCharacters) {
   EXPECT_FALSE(IsMwLogArchiveDB("a.log5.txt"));
 }
 
-TEST(Titles, StandInOneLine) {
-  EXPECT_EQ(TitleInOneLine("a  b"), "a  b");
-  EXPECT_EQ(TitleInOneLine("Run [ cd /srv\r\n\r\n  make\n ]"), "Run [ cd /srv make ]");
-}
-
 }  // namespace
 }  // namespace Brantex

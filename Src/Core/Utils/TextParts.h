@@ -42,7 +42,8 @@ void EnsureFirstCharNot(std::string& s, char c);  // removes every one, but the 
 std::string PadString(std::string_view s, size_t length, bool before, char pad = ' ');
 std::string_view WithoutLastBreaks(std::string_view s);  // as a shell's $(…) gives what a program says
 bool DoesStringHaveWhitespace(std::string_view s);
-bool IsStringMultiline(std::string_view s);  // a line break at the very end doesn't count
+std::string TitleInOneLine(std::string_view title);  // which may be a whole script or a list
+bool IsStringMultiline(std::string_view s);          // a line break at the very end doesn't count
 
 // Without a pair of equal quotes, single or double, around it. Two quotes and nothing else stay.
 std::string StripQuotes(std::string_view s);

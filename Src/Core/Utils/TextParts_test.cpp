@@ -104,5 +104,10 @@ TEST(Strings, ReadsStampsOfLogs) {
   EXPECT_EQ(StrUTCTimeToTime("01:02:03.4567"), 3723456u);
 }
 
+TEST(Titles, StandInOneLine) {
+  EXPECT_EQ(TitleInOneLine("a  b"), "a  b");
+  EXPECT_EQ(TitleInOneLine("Run [ cd /srv\r\n\r\n  make\n ]"), "Run [ cd /srv make ]");
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -8,6 +8,7 @@
 #include "Core/Logging/Utils.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
 #include "Hosts/Console/Commands.h"
 #include "Platform/Encoding.h"
 #include "Platform/FileHandle.h"

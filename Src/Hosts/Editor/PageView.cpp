@@ -106,7 +106,6 @@ void OfferItems(QComboBox& list) {
   list.completer()->setFilterMode(Qt::MatchContains);
 }
 
-// Cells that offer something to choose from.
 // Qt takes the first item that begins as was typed: "<" chose "<>".
 struct TCellDropDown : TDropDown {
   using TDropDown::TDropDown;
@@ -124,6 +123,7 @@ struct TCellDropDown : TDropDown {
   QElapsedTimer FSince;
 };
 
+// Cells that offer something to choose from.
 class TCellDelegate : public TWholeCellDelegate {
  public:
   TCellDelegate(const TControl& control, QObject* parent) : TWholeCellDelegate(parent), FControl(control) {}

@@ -27,6 +27,11 @@ bool TPropertySetBaseAction::Execute() {
   }
 }
 
+bool TPropertySetBaseAction::RequireRegRoot(TMwActionValidationError& error, uint32_t root) {
+  if (root == 0) error.AddError("RegRoot", "The root key of the registry has not been set");
+  return root != 0;
+}
+
 // Empty when the set has it.
 static std::string MissingProperty(IPropertySet& set, const std::string& name) {
   if (set.HasProperty(name)) return {};

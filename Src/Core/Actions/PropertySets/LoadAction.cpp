@@ -1,6 +1,5 @@
 #include "Core/Actions/PropertySets/LoadAction.h"
 
-#include "Core/Actions/Validation.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
@@ -49,10 +48,7 @@ bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) 
   return ReportLoaded();
 }
 
-bool TMwPropertySetLoadFromRegAction::Validate(TMwActionValidationError& error) {
-  if (RegRoot == 0) error.AddError("RegRoot", "The root key of the registry has not been set");
-  return RegRoot != 0;
-}
+bool TMwPropertySetLoadFromRegAction::Validate(TMwActionValidationError& error) { return RequireRegRoot(error, RegRoot); }
 
 bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) {
   std::string key;

@@ -1,6 +1,5 @@
 #include "Core/Actions/PropertySets/SaveAction.h"
 
-#include "Core/Actions/Validation.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
@@ -32,10 +31,7 @@ bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   return true;
 }
 
-bool TMwPropertySetSaveToRegAction::Validate(TMwActionValidationError& error) {
-  if (RegRoot == 0) error.AddError("RegRoot", "The root key of the registry has not been set");
-  return RegRoot != 0;
-}
+bool TMwPropertySetSaveToRegAction::Validate(TMwActionValidationError& error) { return RequireRegRoot(error, RegRoot); }
 
 bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
   std::string key;

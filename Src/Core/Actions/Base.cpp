@@ -140,8 +140,8 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
 }
 
 static std::string OnOneLine(const std::string& title, size_t most) {
-  const std::string line = TitleInOneLine(title);
-  if (title.find_first_of("\r\n") == title.npos || Text::Length(line) <= most) return line;
+  std::string line = TitleInOneLine(title);
+  if (line == title || Text::Length(line) <= most) return line;
   return Text::SubString(line, 1, int64_t(most)) + "…" + (line.ends_with(" ]") ? " ]" : "");
 }
 

@@ -471,6 +471,11 @@ std::vector<int> ProgramsOfThread(int threadId) {
   return {std::istream_iterator<int>(children), {}};
 }
 
+bool HasPrograms() {
+  siginfo_t program{};
+  return waitid(P_ALL, 0, &program, WEXITED | WNOHANG | WNOWAIT | __WALL | __WNOTHREAD) == 0;
+}
+
 void KillAllPrograms() {
   for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
     for (int program : ProgramsOfThread(std::stoi(thread.path().filename()))) KillTree(program);

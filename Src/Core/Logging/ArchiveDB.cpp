@@ -84,8 +84,8 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     const std::string actions =
         "Log(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, EndTime, Result, ItemName, ActionName, "
         "ActionType, Status, Hidden)";
-    const std::string action = "(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)", lines = "MwMessages(MessageID, ParentID, Message, Tag)",
-                      line = "(?, ?, ?, ?)";
+    const std::string action = "(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)", lines = "MwMessages(ParentID, Message, Tag)",
+                      line = "(?, ?, ?)";
     FInsertAction = insert(actions, action, 1);
     FInsertActions = insert(actions, action, cAtOnce);
     FInsertLine = insert(lines, line, 1);
@@ -97,8 +97,6 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FFailList = FDatabase->Prepare("UPDATE Log SET Result = 0 WHERE LogID = ? AND LogType = 2");
     FFlagChildErrors = FDatabase->Prepare("UPDATE Log SET HasChildErrors = 1 WHERE LogID IN (?, ?)");
     FSetTag = FDatabase->Prepare("UPDATE MwMessages SET Tag = ? WHERE MessageID = ?");
-    TStatement last = FDatabase->Prepare("SELECT max(MessageID) FROM MwMessages");
-    FNextMessageID = last.Open().Next() ? last.Int(0) + 1 : 1;
   } catch (const EDatabaseError& e) {
     if (e.Kind == EDatabaseError::Locked) throw EMwLogErrorException(e.Kind, cLogFileLocked);
     const bool isDamaged = e.Kind == EDatabaseError::Unfit;  // every archive has tables that fit the statements above
@@ -157,6 +155,7 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   TStatement last = FDatabase->Prepare("SELECT max(LogID) FROM Log");
   FNextLogID = last.Open().Next() ? last.Int(0) + 1 : 1;
   last.Close();
+  ReadNextMessageID();
   Receiver_CommitLog();  // a run that is killed at once was there all the same
 }
 
@@ -412,26 +411,37 @@ void TMwLogArchiveDBImpl::WriteActions(size_t count) {
 
 int64_t TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
   constexpr size_t kLongest = 4096;  // a longer one isn't worth a copy
-  const int64_t id = FNextMessageID++;
   if (text.size() > kLongest) {
     WriteLines();
-    FInsertLine.Run(id, parent, text, tag);
-    return id;
+    FInsertLine.Run(parent, text, tag);
+    return FNextMessageID++;
   }
   TLineRow& row = FLines[FWaitingLines++];
-  row.MessageID = id;
   row.Parent = parent;
   row.Text = text;
   row.Tag = tag;
+  const int64_t id = FNextMessageID++;
   if (FWaitingLines == FLines.size()) WriteLines();
   return id;
 }
 
 void TMwLogArchiveDBImpl::WriteLines() {
   const size_t count = std::exchange(FWaitingLines, 0);
-  auto values = [](const TLineRow& row) { return std::tie(row.MessageID, row.Parent, row.Text, row.Tag); };
-  if (count == cAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cAtOnce>());
-  for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
+  auto values = [](const TLineRow& row) { return std::tie(row.Parent, row.Text, row.Tag); };
+  try {
+    if (count == cAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cAtOnce>());
+    for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
+  } catch (const EDatabaseError&) {  // a full disk may have room again for the next lines
+    ReadNextMessageID();
+    throw;
+  }
+}
+
+// The table numbers its rows itself, which is quicker than to do it here: each comes behind the last one that isn't deleted.
+void TMwLogArchiveDBImpl::ReadNextMessageID() {
+  TStatement last = FDatabase->Prepare("SELECT max(MessageID) FROM MwMessages");
+  const int64_t next = last.Open().Next() ? last.Int(0) + 1 : 1;
+  if (std::exchange(FNextMessageID, next) != next) FMessageGroupStacks.clear();  // they are gone, too
 }
 
 void TMwLogArchiveDBImpl::WriteWaitingRows() {
@@ -459,7 +469,8 @@ void TMwLogArchiveDBImpl::Receiver_StartMessageGroup(const TCoreActionStartMessa
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Group: " + message.MessageGroupName);
   const std::string title = std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName;
-  FMessageGroupStacks[row].push_back({AddLine(row, title, message.Status), message.Status});
+  const int64_t first = AddLine(row, title, message.Status);
+  FMessageGroupStacks[row].push_back({first, message.Status});
 }
 
 void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
@@ -525,12 +536,14 @@ void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {
     FDatabase->Run("DELETE FROM Log WHERE LogID BETWEEN ? AND ? AND BuildID = ?", first, last, id);
   }
   FDatabase->Run("UPDATE MwBuildHistory SET Deleted = 1, LogID = 0 WHERE BuildID = ?", id);
+  ReadNextMessageID();
 }
 
 void TMwLogArchiveDBImpl::DeleteAllData() {
   if (FReadOnly) return;
   WriteWaitingRows();
   FDatabase->Execute("DELETE FROM Log; DELETE FROM MwMessages; UPDATE MwBuildHistory SET Deleted = 1, LogID = 0");
+  ReadNextMessageID();
 }
 
 }  // namespace Brantex

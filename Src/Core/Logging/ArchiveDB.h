@@ -94,7 +94,7 @@ class TMwLogArchiveDBImpl {
     TMwActionStatus Status = TMwActionStatus::bsReady;
   };
   struct TLineRow {
-    int64_t MessageID = 0, Parent = 0;
+    int64_t Parent = 0;
     std::string Text;
     TStatusTag Tag = TStatusTag::Information;
   };
@@ -102,6 +102,7 @@ class TMwLogArchiveDBImpl {
   void WriteActions(size_t count);                                         // the first of those that wait
   int64_t AddLine(int64_t parent, std::string_view text, TStatusTag tag);  // its MessageID
   void WriteLines();
+  void ReadNextMessageID();
 
   void Connect(bool readOnly, const TDBProgressCallback& progress);
   void StartNewBuild(const TCoreBuildStartMessage& message);

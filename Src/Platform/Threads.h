@@ -53,27 +53,35 @@ class TMessageQueue {
       std::lock_guard lock(FLock);
       if (FClosed) return;
       FItems.push_back(std::move(item));
+      FIsReady = true;
     }
     FChanged.notify_one();
   }
   std::optional<T> Pop(const std::stop_token& stop = {}, int milliseconds = kForever) {
+    if (milliseconds == kForever) WaitAwake();
+    const std::stop_callback wake(stop, [this] {
+      { std::lock_guard lock(FLock); }  // whoever has just seen that there was no stop is asleep now
+      FChanged.notify_all();
+    });
     std::unique_lock lock(FLock);
-    auto ready = [&] { return !FItems.empty() || FClosed; };
-    if (milliseconds == kForever) FChanged.wait(lock, stop, ready);
-    else FChanged.wait_for(lock, stop, std::chrono::milliseconds(milliseconds), ready);
+    auto ready = [&] { return FIsReady || stop.stop_requested(); };
+    if (milliseconds == kForever) FChanged.wait(lock, ready);
+    else FChanged.wait_for(lock, std::chrono::milliseconds(milliseconds), ready);
     if (FItems.empty()) return {};
     T item = std::move(FItems.front());
     FItems.pop_front();
+    FIsReady = FClosed || !FItems.empty();
     return item;
   }
   void Clear() {
     std::lock_guard lock(FLock);
     FItems.clear();
+    FIsReady = FClosed;
   }
   void Close() {
     {
       std::lock_guard lock(FLock);
-      FClosed = true;
+      FIsReady = FClosed = true;
     }
     FChanged.notify_all();
   }
@@ -83,10 +91,17 @@ class TMessageQueue {
   }
 
  private:
+  // A script and its run answer each other within microseconds. To fall asleep and be woken would take longer than to let others go first.
+  void WaitAwake() const {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(50);
+    while (!FIsReady && std::chrono::steady_clock::now() < end) std::this_thread::yield();
+  }
+
   mutable std::mutex FLock;
-  std::condition_variable_any FChanged;
+  std::condition_variable FChanged;
   std::deque<T> FItems;
   bool FClosed = false;
+  std::atomic<bool> FIsReady = false;  // there are items, or none will come
 };
 
 struct EMainThreadClosed : Exception {

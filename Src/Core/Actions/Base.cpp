@@ -623,7 +623,8 @@ void TMwAction::HideSecret(const std::string& text) {
   KeepSecret(text);
   if (text.find_first_of("%$") == text.npos) return;
   try {
-    KeepSecret(ExpandExpression(text, true));
+    // Says nothing: the log doesn't know the action before it starts.
+    KeepSecret(TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(text), true));
   } catch (const std::exception&) {  // no expression, or not yet
   }
 }

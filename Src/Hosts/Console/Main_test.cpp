@@ -770,7 +770,21 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   project.insert(project.find("name = \"PW\""), ReadAll(Settings.Folder / "line"));
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
+  WriteAll(Settings.Folder / "ask.sh", "printf '50%% o%%ff' | \"$1\" encrypt p.cvp5 action.variable.set.token > line\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  project = Brantex::Test::TProjectText::From(
+      "variable name=PW variabletype=btPassword\naction.variable.set forcetype=ftPassword variablename=PW\n"
+      "trundoscmdaction command=\"test '%PW%' = '50%% o%%ff'\"\n");
+  project.insert(project.find("variablename = \"PW\""), ReadAll(Settings.Folder / "line"));
+  WriteAll(Settings.Folder / "p.cvp5", project);
+  EXPECT_EQ(Run(), rcOK) << Output << project;
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
+}
+
+TEST_F(Commands, ASecretThatIsNoExpressionFailsWithAWordInACompleteLog) {
+  Write("action.ftp.connect ftpconnectionname=F ftphost=127.0.0.1 ftpport=1 cookie=\"9/D\\+JRe6bkv7pY1o\"\n");  // secret%1 x&y
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("a percent sign itself is %%"), Not(HasSubstr("incomplete"))));
 }
 
 TEST_F(Commands, KnowWhatPackagesDefine) {

@@ -113,7 +113,7 @@ int Prepare(const TLaunch& launch) {
   for (int number = 1; number < 32; ++number) {  // nobody sends a real-time signal to a program that has yet to begin
     struct sigaction action;
     if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
-    if (action.sa_handler != SIG_IGN || number == SIGPIPE) signal(number, SIG_DFL);
+    if (action.sa_handler != SIG_IGN || number == SIGPIPE || number == SIGXFSZ) signal(number, SIG_DFL);
   }
   sigset_t none;
   sigemptyset(&none);
@@ -469,6 +469,11 @@ void KillTree(int program) {
 std::vector<int> ProgramsOfThread(int threadId) {
   std::ifstream children("/proc/self/task/" + std::to_string(threadId) + "/children");
   return {std::istream_iterator<int>(children), {}};
+}
+
+bool HasPrograms() {
+  siginfo_t program{};
+  return waitid(P_ALL, 0, &program, WEXITED | WNOHANG | WNOWAIT | __WALL | __WNOTHREAD) == 0;
 }
 
 void KillAllPrograms() {

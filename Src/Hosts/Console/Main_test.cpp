@@ -581,6 +581,9 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=I\naction.forloop tovalue=3 mwvariable=I\n  action.forloop tovalue=1 mwvariable=i\n    action.group\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("i is the variable of the For Loop around this one, too"));
   Write("action.smtp.send host=here recipients=anna@there\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("recipients takes no text"));

@@ -142,7 +142,11 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
   if (ReplacementMode == trNone || !isReplaced) return;
   if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
-  file.Write(path);
+  try {
+    file.Write(path);
+  } catch (const Exception& e) {
+    throw EFindReplaceException("Unable to write to:" + path + "\r\n" + e.what());
+  }
 }
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
@@ -150,8 +154,9 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath) {
   std::string text;
   try {
-    if (isPath) text = NativePath(WithoutLastBreaks(ExpandPieces(value)));
-    else text = ExpandName(*this, value);
+    TExpandedText expanded = WithoutLastBreaks(ExpandPieces(value));
+    if (!isPath) FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
+    text = isPath ? NativePath(expanded) : std::move(expanded.Text);
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }
@@ -273,7 +278,7 @@ std::string TMwTextFindAction::ReferencesIn(const TExpandedText& text) const {
   std::string references;
   for (size_t i = 0; i < text.Pieces.size(); ++i) {
     std::string piece(text.TextOf(text.Pieces[i]));
-    if (text.Pieces[i].Origin >= TOrigin::Outside) {
+    if (text.Pieces[i].Origin >= TOrigin::Outside && !FIsRule) {
       references += Text::Replace(Text::Replace(piece, "\\", "\\\\"), "$", "$$");
       continue;
     }
@@ -361,7 +366,7 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::MwVariable>("MwVariable").Help("The variable to look into; needs usevariable").Needs("usevariable")
       .Published<&T::SourcePath>("SourcePath").Names<TFileName>().Help("The file to look into")
       .Published<&T::SearchString>("SearchString").Help("The text to look for")
-      .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression. A place without text, such as ^ alone, is no match. With (*UCP) at its start, \\w and \\b know the letters of all languages")
+      .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression. A place without text, such as ^ alone, is no match. With (*UCP) at its start, \\w and \\b know the letters of all languages. \\Q%NAME%\\E takes a value letter by letter")
       .Published<&T::CaseSensitive>("CaseSensitive").Help("Whether capital and small letters differ")
       .Published<&T::WholeWords>("WholeWords").Help("Whether only whole words count")
       .Published<&T::TextFindBehaviour>("TextFindBehaviour")

@@ -52,6 +52,16 @@ TEST_F(TMwTextFindTest, WhatAFileGaveIsTextInTheNewOneToo) {
   }
 }
 
+TEST_F(TMwTextFindTest, AFileMayHoldWholeRules) {
+  WriteAll("from", "(a)(b)\n");
+  WriteAll("to", "$2$1\n");
+  WriteAll("a", "ab");
+  Run("variable name=F\nvariable name=T\ntmwreadtextfileaction filename=from putcontentsinvar=true mwvariable=F\n"
+      "tmwreadtextfileaction filename=to putcontentsinvar=true mwvariable=T\n"
+      "tmwtextfindaction sourcepath=a searchstring=%F% replacementtext=%T% matchregexpr=true substitute=true replacementmode=trOriginalFile");
+  EXPECT_EQ(ReadAll("a"), "ba");
+}
+
 TEST_F(TMwTextFindTest, AnExpressionThatOnlyFindsPlacesSaysSo) {
   EXPECT_THAT(Run("tmwtextfindaction sourcepath=project.cvp5 searchstring=^ matchregexpr=true"),
               HasSubstr("? This expression only finds places"));

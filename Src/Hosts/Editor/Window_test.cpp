@@ -377,6 +377,14 @@ TEST(Editor, KeepsEachCharacterOfAMemo) {
   EXPECT_EQ(Text::Replace(action->GetDescription(), "\r", ""), (text + "x").toStdString());
 }
 
+TEST(Editor, KeepsANameBehindWhichEnterIsPressed) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "for loop", "PASS");
+  editor.Press(Qt::Key_Return, {}, "\r");
+  EXPECT_EQ(GetText(*editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0), "MwVariable"), "PASS");
+}
+
 TEST(Editor, ShowsOfANameWhatIsWrittenAndStored) {
   TTestEditor editor;
   editor.Window->Open(Q((SourceDir() / "Examples/FlowControl.cvp5").string()));

@@ -132,6 +132,24 @@ TEST(Editor, PastesWhatWasCopied) {
   EXPECT_EQ(tree->topLevelItem(0)->text(0), first) << "back in its place";
 }
 
+TEST(Editor, TakesItemsOfTheMenuForTheFieldInWhichOneWrites) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo one");
+  auto* field = qobject_cast<QPlainTextEdit*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  field->selectAll();
+  editor.Choose("Cut");
+  EXPECT_EQ(QApplication::clipboard()->text(), "echo one");
+  editor.Choose("Paste");
+  editor.Choose("Paste");
+  EXPECT_EQ(field->toPlainText(), "echo oneecho one");
+  field->selectAll();
+  editor.Choose("Delete");
+  EXPECT_EQ(field->toPlainText(), "");
+  EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 1);
+}
+
 TEST(Editor, ShowsTheExamples) {
   TTestEditor editor;
   for (const char* name : {"Backup", "FlowControl", "Texts", "Release"}) {

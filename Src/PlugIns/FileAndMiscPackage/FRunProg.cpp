@@ -11,6 +11,7 @@
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/References.h"
 #include "PlugIns/FileAndMiscPackage/ShellCommand.h"
@@ -64,8 +65,7 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
 
 std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) {
   const TExpandedText folder = WithoutLastBreaks(ExpandPieces(StartInDir));
-  const bool beginsEmpty = folder.Pieces.size() > 1 && folder.Pieces[0].IsValue && folder.Pieces[0].End == 0;
-  if (beginsEmpty && !folder.Text.empty() && folder.Text.find_first_not_of('/') == std::string::npos)
+  if (PathFaults::IsLostInRoot(folder))
     throw Exception("The starting directory " + StartInDir + " has become the root folder: a variable in it is empty");
   return folder.Text;
 }

@@ -213,8 +213,12 @@ class TProjectCheck::TChecker {
     for (int i = 0; i < action->GetScriptCount(); ++i) {
       TBuildScript& script = *action->GetScript(i);
       if (script.IsBlank()) continue;
-      if (const std::string error = SyntaxErrorOf(script); !error.empty()) Add(action, {}, error);
-      else if (Text::Same(script.GetName(), "Condition")) CheckReferences(action, script.GetScript());
+      const bool isCondition = Text::Same(script.GetName(), "Condition");
+      const std::string error = SyntaxErrorOf(script);
+      if (!error.empty()) Add(action, {}, error);
+      if (isCondition) CheckReferences(action, script.GetScript());
+      if (!error.empty()) continue;
+      if (isCondition) CheckCondition(action, script);
       else if (Text::Same(script.GetScriptLanguage(), "Python")) CheckAssignments(action, script);
     }
   }
@@ -346,6 +350,14 @@ class TProjectCheck::TChecker {
   }
 
   // In a condition, "%N%" is just a text with percent signs.
+  void CheckCondition(const PAction& action, TBuildScript& script) {
+    static const TRegularExpression assignment(R"(^\s*([A-Za-z_]\w*)\s*=(?![=>])[^;\n]*;?\s*$)", {});
+    const TMatch match = assignment.Match(script.GetScript());
+    const std::string name = match.Success() ? match.GroupValue(1) : std::string();
+    if (!name.empty() && IsVariable(*action, name) && !Text::Same(script.GetScriptLanguage(), "VBScript"))
+      Warn("assignment", action, {}, "The condition \"" + name + " =\" gives the variable a value. To compare it, write " + name + " ==");
+  }
+
   void CheckReferences(const PAction& action, const std::string& condition) {
     if (condition.find("ExpandExpression") != condition.npos) return;
     for (size_t start = condition.find('%'), end; start != condition.npos; start = end) {

@@ -106,6 +106,7 @@ class TProjectCheck::TChecker {
     for (const TProperty* property : action->ClassType().Properties()) {
       if (property->Type.Names == TNameKind::None || !property->IsPublished || !property->Stored(*action)) continue;
       const std::string name = GetPropAsString(*action, *property);
+      if (property->Type.Names == TNameKind::Variable) CheckPercents(action, Text::Lower(property->Name), name);
       if (!IsPlainName(name)) continue;
       if (property->Type.Names == TNameKind::Variable) CheckVariable(action, Text::Lower(property->Name), name);
       else CheckObject(action, *property, name);
@@ -116,6 +117,14 @@ class TProjectCheck::TChecker {
       if (item.StringPropertySubType == TMwStringPropertySubtype::stMwVariable && IsPlainName(item.Value.ToText()))
         CheckVariable(action, "as." + Text::Lower(item.Name), item.Value.ToText());
     }
+  }
+
+  // Some actions expand such a name: then the variable holds that of another one.
+  void CheckPercents(const PAction& action, const std::string& property, const std::string& text) {
+    const std::string name = text.size() > 2 && text.starts_with('%') && text.ends_with('%') ? text.substr(1, text.size() - 2) : "";
+    if (!IsPlainName(name) || !action->IsVariableDefined(name)) return;
+    if (!IsVariable(*action, action->GetVariableNameSpace()->ResolveVariable(name)->GetDefaultValue()))
+      Warn("percent signs", action, property, "is the name of a variable, which stands here without percent signs: " + name);
   }
 
   // Expanding it would lock the files that were written with it.

@@ -627,6 +627,10 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
     EXPECT_THAT(Output, HasSubstr(error));
     EXPECT_EQ(Output.find("To compare") != Output.npos, *error && !isWrong);
   }
+  Write(
+      "variable name=N\nvariable name=WHICH defaultvalue=N\naction.variable.ifdefined mwvariable=%WHICH%\ntrundoscmdaction command=ls logtovariable=%N%\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("Warning: logtovariable is the name of a variable, which stands here without percent signs: N"));
   WriteAll(
       Settings.Folder / "p.cvp5",
       "project\nbegin\ntarget\nbegin\nname = Default\ntarget.dependencies\nbegin\ntarget.dependency\nbegin\ntargetid = Biuld\nend\nend\n"

@@ -106,8 +106,9 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "3 b=1 c ['c', 'd'] 1 ['B=1', 'C', 'D'] True True\nend\nok"},
       {"Python",
        "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\nprint(input('b'), end='')\n"
-       "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
-       "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\nok"},
+       "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)\n"
+       "CVVariables.Title = 10**20 + 7\nprint(CVVariables.Title)",
+       "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\n100000000000000000007\nok"},
       {"Python",
        "import os, tempfile\nname = os.path.join(tempfile.mkdtemp(), 'ü')\nwith open(name, 'w') as file: file.write('ö')\n"
        "print(open(name).read(), os.path.exists(name.encode()))\nos.remove(name)\nos.rmdir(os.path.dirname(name))",

@@ -20,7 +20,7 @@ struct TValueActionsTest : TFilePackageTest {
 
 TEST_F(TValueActionsTest, AResultThatNoVariableTakesIsTold) {
   WriteAll("a", "x");
-  EXPECT_THAT(Log("tfilehashaction filename=a variable=None"), HasSubstr("? Variable None is not defined or in scope.\n"));
+  EXPECT_THAT(Run("tfilehashaction filename=a variable=None"), HasSubstr("? Variable None is not defined or in scope.\n"));
 }
 
 // ---- Date and time ---------------------------------------------------------------------------------------------------------------------

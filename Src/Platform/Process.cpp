@@ -141,7 +141,7 @@ int Prepare(const TLaunch& launch) {
   for (int number = 1; number < 32; ++number) {  // nobody sends a real-time signal to a program that has yet to begin
     struct sigaction action;
     if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
-    if (action.sa_handler != SIG_IGN || number == SIGPIPE) signal(number, SIG_DFL);
+    if (action.sa_handler != SIG_IGN || number == SIGPIPE || number == SIGXFSZ) signal(number, SIG_DFL);
   }
   sigset_t none;
   sigemptyset(&none);
@@ -256,10 +256,10 @@ constexpr const char* kGuard = R"(exec 3<&0
       esac
     done
   done
-  send() { for id in $groups; do kill -s "$1" -- "-$id" && any=1; done; }
-  any= tries=50
+  send() { left=; for id in $groups; do kill -s "$1" -- "-$id" && left="$left$id "; done; groups=$left; }
+  tries=50
   send TERM
-  while [ "$any" ] && [ $((tries -= 1)) -gt 0 ]; do sleep 0.1; any=; send 0; done
+  while [ "$groups" ] && [ $((tries -= 1)) -gt 0 ]; do sleep 0.1; send 0; done
   send KILL
 } <&3 3<&- &
 )";
@@ -451,8 +451,10 @@ std::optional<int> TChild::ExitCode() {
 
 // Before a signal: a shell ends at once, and nobody knows then what it has started.
 void TChild::FindBelow() {
-  for (const TProgram& each : ProgramsBelow(FId))
-    FBelow.push_back({each.Id, each.Group, TFileHandle(int(syscall(SYS_pidfd_open, each.Id, 0)))});
+  for (const TProgram& each : ProgramsBelow(FId)) {
+    TFileHandle handle(int(syscall(SYS_pidfd_open, each.Id, 0)));
+    if (handle.IsOpen() || errno != ESRCH) FBelow.push_back({each.Id, each.Group, std::move(handle)});
+  }
 }
 
 void TChild::AskToEnd(int milliseconds, int enough) {
@@ -493,6 +495,11 @@ void KillTree(int program) {
 std::vector<int> ProgramsOfThread(int threadId) {
   std::ifstream children("/proc/self/task/" + std::to_string(threadId) + "/children");
   return {std::istream_iterator<int>(children), {}};
+}
+
+bool HasPrograms() {
+  siginfo_t program{};
+  return waitid(P_ALL, 0, &program, WEXITED | WNOHANG | WNOWAIT | __WALL | __WNOTHREAD) == 0;
 }
 
 void KillAllPrograms() {

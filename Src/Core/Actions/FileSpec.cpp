@@ -99,6 +99,11 @@ void WarnOfLetters(TMwAction& action, const std::string& path) {
   if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
 }
 
+void WarnOfTarget(TMwAction& action, const std::string& path) {
+  WarnOfLetters(action, path);
+  if (const std::string hint = PathFaults::HintOfMount(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
+}
+
 std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text) {
   if (text.starts_with("#!")) return "\n";
   if (const std::string own = TTextFile::BreakOf(path); !own.empty()) return own;

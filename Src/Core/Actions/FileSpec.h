@@ -39,6 +39,7 @@ std::string NativePath(const TExpandedText& text);  // with "/" for every "\" bu
 
 // Where something isn't found, or is about to be made, though an entry differs from it in letters only.
 void WarnOfLetters(TMwAction& action, const std::string& path);
+void WarnOfTarget(TMwAction& action, const std::string& path);  // the same, and of a disk or share that isn't mounted
 
 // The line breaks that a text gets in a file: those of the file's first line, or in a new one those of the project's own file, since who writes it here
 // has tools that want them so. A script's first line, "#!", must end in LF.

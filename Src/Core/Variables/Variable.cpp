@@ -135,11 +135,11 @@ TVariant BesideOf(IVariable& variable) {
 
 TVariant BesideOf(const TExpandedText& text) {
   if (text.Date) return *text.Date;
-  if (text.Pieces.size() < 2) return {};
+  const bool isPlain = text.Pieces.size() < 2 || (text.GetOrigin() == TOrigin::Text && text.Text.find('\\') == text.Text.npos);
+  if (isPlain) return {};
   auto pieces = New<TTextPieces>();
   pieces->Add(text.Pieces);
-  const bool isPlain = text.GetOrigin() == TOrigin::Text && text.Text.find('\\') == text.Text.npos;
-  return pieces->AreJoined() && !isPlain ? TVariant(pieces) : TVariant();
+  return pieces->AreJoined() ? TVariant(pieces) : TVariant();
 }
 
 static TCustomVariable* CustomOf(IVariable& variable) {

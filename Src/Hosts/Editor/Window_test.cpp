@@ -97,6 +97,19 @@ TEST(Editor, LeadsToWhatFailedAndStops) {
   EXPECT_TRUE(editor.Find<QLabel>("RunState")->text().startsWith("Stopped")) << editor.Find<QLabel>("RunState")->text().toStdString();
 }
 
+TEST(Editor, RunsAProjectThatNamesItsFolderOnlyWhenItHasOne) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo %PROJECTDIR%/*");
+  QTimer answers;
+  QObject::connect(&answers, &QTimer::timeout, [] {
+    if (auto* question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) question->reject();
+  });
+  answers.start(1);
+  editor.Run();
+  EXPECT_EQ(editor.Find<QLabel>("RunState")->text(), "") << "a folder of the machine was taken for the project's";
+}
+
 TEST(Editor, PastesWhatWasCopied) {
   TTestEditor editor;
   editor.Window->New();

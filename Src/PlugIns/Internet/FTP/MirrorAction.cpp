@@ -9,6 +9,7 @@
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Masks.h"
+#include "Core/Utils/PathFaults.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
 #include "PlugIns/Internet/FTP/TransferActions.h"
@@ -79,6 +80,11 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (!TryExpandPath(*this, "Local Directory", LocalDir, localRoot)) return false;
   while (localRoot.size() > 1 && localRoot.ends_with('/')) localRoot.pop_back();
   if (!FileOps::IsFolder(localRoot)) return FailWith(*this, {"Local Directory " + localRoot + " does not exist."});
+  if (const std::string hint = PathFaults::HintOfMount(localRoot); !hint.empty()) {
+    if (DeleteOrphans && MirrorOperation == TFTPMirrorOperation::moLocalToRemote && std::filesystem::is_empty(localRoot))
+      return FailWith(*this, {hint + ": an empty folder would empty the server's"});
+    ActionLog().WarnOnce(hint, hint);
+  }
   TRun run{.Connection = connection, .LocalRoot = localRoot};
   std::optional<TTimeoutMonitorThread> limit;
   if (EnableTimeout) limit.emplace(*this);

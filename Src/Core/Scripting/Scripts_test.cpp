@@ -148,6 +148,18 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 
+// The variable shares such a text with its readers until one of them changes it.
+TEST_F(TScriptsTest, ReadLongTextsOfVariables) {
+  const char* const loop =
+      "Title = String(1000, \"ü\") & \"ab\"\ns = Title\ns = s & \"c\"\nFor i = 999 To Len(Title)\nt = t & Mid(Title, i, 1)\nNext\n"
+      "Action.Echo t & Len(Title) & Len(s)\nTitle = Replace(Title, \"a\", \"x\")\nAction.Echo Mid(Title, 1000, 2) & Right(Title, 1) & Mid(s, 1001)";
+  EXPECT_EQ(Before("VBScript", loop), "üüab10021003\nüxbabc\nok");
+  EXPECT_EQ(Before("JavaScript",
+                   "Title = Array(1001).join('ü') + 'ab'; var old = Title; Action.Echo(Title.charAt(1000) + Title.length); Title += 'c';"
+                   "Action.Echo(Title.substr(1000) + old.substr(1000));"),
+            "a1002\nabcab\nok");
+}
+
 TEST_F(TScriptsTest, HaveTheModulesOfTheirOwnProject) {
   for (const char* name : {"one", "two"}) {
     std::filesystem::create_directory(Folder / name);

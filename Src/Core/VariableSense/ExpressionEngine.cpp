@@ -181,6 +181,10 @@ TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
       break;
     default: break;
   }
+  if (!variable.GetIsMacro() && variable.GetFormatString().empty()) {
+    TVariant held = variable.GetAsVariant(FExpander, FAntiRecursion, true);  // shares a long text
+    if (held.IsText()) return held;
+  }
   return variable.GetAsString(FExpander, FAntiRecursion, true);
 }
 

@@ -21,6 +21,8 @@ struct TValueActionsTest : TFilePackageTest {
 TEST_F(TValueActionsTest, AResultThatNoVariableTakesIsTold) {
   WriteAll("a", "x");
   EXPECT_THAT(Run("tfilehashaction filename=a variable=None"), HasSubstr("? Variable None is not defined or in scope.\n"));
+  EXPECT_THAT(Run("variable name=M ismacro=true\ntfilehashaction filename=a variable=M"),
+              HasSubstr("? Variable M is a macro: its value stays.\n"));
 }
 
 // ---- Date and time ---------------------------------------------------------------------------------------------------------------------

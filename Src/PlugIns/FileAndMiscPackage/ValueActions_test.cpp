@@ -133,6 +133,7 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
       {get + "sourcetext=xöy linetoget=tlLast lineseptype=tlsCustom customlinesepchar=ö", "y"},
       {get + "usefile=true filename=list linetoget=tlLast lineseptype=tlsLF expandvars=true", "word"},
       {get + "usefile=true filename=list linetoget=tlLast", "%Word%"},  // others may have written it
+      {get + "usefile=true filename=list linetoget=tlLast lineseptype=tlsCustom customlinesepchar=o", "rd%"},
       {get, "Loaded text.\n! Unable to read line [First]. No text was provided.\nfailed"},
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;

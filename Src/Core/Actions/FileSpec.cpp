@@ -88,6 +88,14 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
   return true;
 }
 
+bool TryExpandRemoteFolder(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& folder) {
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, true)) return false;
+  if (PathFaults::IsLostInRoot(text))
+    return FailWith(action, {propertyName + " " + value + " has become the root folder: a variable in it is empty"});
+  return action.TryExpandExpression(propertyName, value, folder, true);
+}
+
 TFileSpec ExpandSpec(TMwAction& action, const std::string& value) { return SpecOf(WithoutLastBreaks(action.ExpandPieces(value))); }
 
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,

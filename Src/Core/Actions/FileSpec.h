@@ -30,8 +30,10 @@ bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std
 TFileSpec ExpandSpec(TMwAction& action, const std::string& value);  // raises
 // The same path as the other TryExpandPath gives, for who takes away what lies there.
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& path, bool failIfBlank = true);
-std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);         // one for each line that isn't blank; a value may hold several
-TFileSpec PatternOf(const TExpandedText& text);                     // for what has no place of its own yet
+// A folder of a server in which something is deleted: not the root, for an empty variable.
+bool TryExpandRemoteFolder(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& folder);
+std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);  // one for each line that isn't blank; a value may hold several
+TFileSpec PatternOf(const TExpandedText& text);              // for what has no place of its own yet
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
                   const std::function<bool(const FileOps::TEntry& entry)>& process);
 

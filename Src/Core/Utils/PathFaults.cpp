@@ -40,6 +40,11 @@ bool IsLostInRoot(std::string_view written, std::string_view folder) {
   return !folder.empty() && !TPathUtils::Native(written).starts_with('/') && TPathUtils::ExpandRelativePath(folder) == "/";
 }
 
+bool IsLostInRoot(const TExpandedText& folder) {
+  const bool beginsEmpty = folder.Pieces.size() > 1 && folder.Pieces[0].IsValue && folder.Pieces[0].End == 0;
+  return beginsEmpty && !folder.Text.empty() && folder.Text.find_first_not_of("/\\") == std::string::npos;
+}
+
 const std::vector<std::string>& MountPlaces() {
   static const std::vector<std::string> places = [] {
     std::vector<std::string> out;

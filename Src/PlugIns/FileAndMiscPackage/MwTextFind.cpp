@@ -5,6 +5,7 @@
 #include "Core/Actions/FileTurn.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Writer.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Memory.h"
 
 namespace Brantex {
@@ -71,6 +72,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   std::optional<TFileTurn> turn;
   std::string path;
   if (UseVariable) {
+    WarnIfUndefined(MwVariable);
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
     source.Encoding = TEncoding::UTF8;
@@ -142,7 +144,11 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
   if (ReplacementMode == trNone || !isReplaced) return;
   if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
-  file.Write(path);
+  try {
+    file.Write(path);
+  } catch (const Exception& e) {
+    throw EFindReplaceException("Unable to write to:" + path + "\r\n" + e.what());
+  }
 }
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
@@ -150,8 +156,9 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath) {
   std::string text;
   try {
-    if (isPath) text = NativePath(WithoutLastBreaks(ExpandPieces(value)));
-    else text = ExpandName(*this, value);
+    TExpandedText expanded = WithoutLastBreaks(ExpandPieces(value));
+    if (!isPath) FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
+    text = isPath ? NativePath(expanded) : std::move(expanded.Text);
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }
@@ -244,6 +251,24 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
   return true;
 }
 
+// A program's output of one line, such as a version, ends with a break that would part the line into which it comes. Where it begins a line it may
+// be a line of its own.
+static TExpandedText WithinLine(const TMatch& match, const TExpandedText& text) {
+  const size_t start = match.ByteStart();
+  const bool endsLine = match.Input()[match.ByteEnd() - 1] == '\n';
+  bool isInLine = (start > 0 && match.Input()[start - 1] != '\n') || text.Pieces.size() == 1;
+  TExpandedText out;
+  for (const auto& piece : text.Pieces) {
+    const std::string_view own = text.TextOf(piece), line = WithoutLastBreaks(own);
+    const bool isCut = piece.IsValue && piece.Origin >= TOrigin::Outside && isInLine && line.find('\n') == line.npos &&
+                       !(endsLine && &piece == &text.Pieces.back());
+    const std::string_view kept = isCut ? line : own;
+    piece.IsValue ? out.AddValue(TExpandedText::Value(std::string(kept), piece.Origin)) : out.AddOwn(kept);
+    if (!kept.empty()) isInLine = !kept.ends_with('\n');
+  }
+  return out;
+}
+
 std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   if (ReplacementMode == trNone) return {};
   const std::string found = match.Value();
@@ -253,7 +278,7 @@ std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   } catch (const Exception& e) {
     throw EFindReplaceException(std::string("Could not expand replacement string: ") + e.what());
   }
-  if (!found.ends_with('\n')) text = WithoutLastBreaks(std::move(text));  // a line goes on behind a program's output
+  if (std::ranges::any_of(text.Pieces, &TExpandedText::TPiece::IsValue)) text = WithinLine(match, text);
   std::string replacement = Substitute ? ReferencesIn(text) : std::move(text.Text);
   const bool changesBreaks = MatchRegExpr && found.find_first_not_of("\r\n") == found.npos;
   if (!changesBreaks) replacement = UseVariable ? Text::Replace(replacement, "\r\n", FNewBreak) : WithBreaks(replacement, FNewBreak);
@@ -273,7 +298,7 @@ std::string TMwTextFindAction::ReferencesIn(const TExpandedText& text) const {
   std::string references;
   for (size_t i = 0; i < text.Pieces.size(); ++i) {
     std::string piece(text.TextOf(text.Pieces[i]));
-    if (text.Pieces[i].Origin >= TOrigin::Outside) {
+    if (text.Pieces[i].Origin >= TOrigin::Outside && !FIsRule) {
       references += Text::Replace(Text::Replace(piece, "\\", "\\\\"), "$", "$$");
       continue;
     }
@@ -361,7 +386,7 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::MwVariable>("MwVariable").Help("The variable to look into; needs usevariable").Needs("usevariable")
       .Published<&T::SourcePath>("SourcePath").Names<TFileName>().Help("The file to look into")
       .Published<&T::SearchString>("SearchString").Help("The text to look for")
-      .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression. A place without text, such as ^ alone, is no match. With (*UCP) at its start, \\w and \\b know the letters of all languages")
+      .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression. A place without text, such as ^ alone, is no match. With (*UCP) at its start, \\w and \\b know the letters of all languages. \\Q%NAME%\\E takes a value letter by letter")
       .Published<&T::CaseSensitive>("CaseSensitive").Help("Whether capital and small letters differ")
       .Published<&T::WholeWords>("WholeWords").Help("Whether only whole words count")
       .Published<&T::TextFindBehaviour>("TextFindBehaviour")

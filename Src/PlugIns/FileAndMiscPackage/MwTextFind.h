@@ -76,6 +76,7 @@ class TMwTextFindAction : public TMwAction {
 
   int FMatchCount = 0;
   std::string FLineBreak, FNewBreak;  // of the searched text, and of what comes into it
+  bool FIsRule = false;               // a file gave the expression, and with it perhaps what refers to its groups
   std::string FPattern;
   std::optional<TRegularExpression> FExpression;  // of this pattern
 };

@@ -41,6 +41,7 @@ TEST_F(TMwTextFindTest, WhatAFileGaveIsTextInTheNewOneToo) {
   WriteAll("v", "1\\1$1\n");
   const std::pair<const char*, const char*> cases[] = {
       {"replacementtext=\"$1%V%;\"", "p=1\\1$1;\r\nq"},      // no group, and the line goes on
+      {"replacementtext=\"%V%$1\"", "1\\1$1\r\np=\r\nq"},    // a line of its own before the text
       {"replacementtext=\"$1\\%V%;\"", "p=\\1\\1$1;\r\nq"},  // nor does a "\\" before it make one
   };
   for (const auto& [options, after] : cases) {
@@ -50,6 +51,16 @@ TEST_F(TMwTextFindTest, WhatAFileGaveIsTextInTheNewOneToo) {
         std::string(options));
     EXPECT_EQ(ReadAll("a"), after) << options;
   }
+}
+
+TEST_F(TMwTextFindTest, AFileMayHoldWholeRules) {
+  WriteAll("from", "(a)(b)\n");
+  WriteAll("to", "$2$1\n");
+  WriteAll("a", "ab");
+  Run("variable name=F\nvariable name=T\ntmwreadtextfileaction filename=from putcontentsinvar=true mwvariable=F\n"
+      "tmwreadtextfileaction filename=to putcontentsinvar=true mwvariable=T\n"
+      "tmwtextfindaction sourcepath=a searchstring=%F% replacementtext=%T% matchregexpr=true substitute=true replacementmode=trOriginalFile");
+  EXPECT_EQ(ReadAll("a"), "ba");
 }
 
 TEST_F(TMwTextFindTest, AnExpressionThatOnlyFindsPlacesSaysSo) {

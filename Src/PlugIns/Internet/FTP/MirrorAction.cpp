@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/FileInfo.h"
@@ -130,7 +131,7 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   for (const std::string& text : MissingSwitches()) ActionLog().WarnOnce(text, text);
   if (CheckFileDate && !MirrorDateTime)
     ActionLog().WarnOnce("dates", "checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
-  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
+  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandRemoteFolder(*this, "Remote Directory", RemoteDir, folder))) return false;
   if (run.HasRemoteDir) client.ChangeFolder(folder);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);

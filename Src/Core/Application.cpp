@@ -55,6 +55,20 @@ PProject ReadWithoutErrors(IProjectReader& reader, const std::string& fileName, 
 
 std::string FolderOf(const std::string& fileName) { return fs::path(fileName).parent_path().string(); }
 
+// Whether another project beside it, such as "a_b" beside "a-b", has the same name by the rule of older logs.
+bool SharesOldLogName(const std::string& project) {
+  const std::string name = SanitiseText(project), oldName = SanitiseTextOld(project);
+  if (name == oldName) return false;
+  std::error_code error;
+  for (fs::directory_iterator entry(FolderOf(project), error), end; !error && entry != end; entry.increment(error)) {
+    const std::string other = entry->path().string();
+    const std::string extension = GetProjectFileExtension(other);
+    const bool isProject = extension == ".cvp5" || extension == ".cvx5" || extension == ".cvz5";
+    if (isProject && SanitiseTextOld(other) == oldName && SanitiseText(other) != name) return true;
+  }
+  return false;
+}
+
 // An export must not write over the log that it reads, nor over a file that is read-only.
 void CheckMayReplace(const std::string& fileName, const std::string& log) {
   std::error_code none;
@@ -409,7 +423,7 @@ std::string TMwApplication::GetLogFileName(TProjectFileVersion version, TProject
   bool isOld = version >= TProjectFileVersion::cv1 && version <= TProjectFileVersion::cv4;
   const char* extension = isOld ? ".log4" : ".log5";
   std::string name = SanitiseTextOld(FFileName) + extension;
-  if (!TPathUtils::FileExists(name)) name = SanitiseText(FFileName) + extension;
+  if (!TPathUtils::FileExists(name) || SharesOldLogName(FFileName)) name = SanitiseText(FFileName) + extension;
   if (mode != TProjectLogMode::UseConfig) return name;
   std::string folder = GetConfiguredLogFolder();
   return folder.empty() ? name : TPathUtils::EnsureTrailingDelimiter(folder) + fs::path(name).filename().string();

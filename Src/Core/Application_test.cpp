@@ -47,6 +47,14 @@ TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
   EXPECT_EQ(LogOf(Load(file, TProjectLogMode::Load)), folder + "My_Build__new.log5");
 }
 
+TEST_F(TApplicationTest, EachProjectHasALogOfItsOwn) {
+  EXPECT_EQ(LogOf(Load(Dir + "/Сборка.cvp5")), Dir + "/Сборка.log5") << "not that of all names of six letters";
+  WriteAll(Dir + "/______.log5", "");  // of an earlier version, for both
+  EXPECT_EQ(LogOf(Load(Dir + "/Архивы.cvp5")), Dir + "/Архивы.log5");
+  EXPECT_EQ(LogOf(Load(Dir + "/a_b.cvp5")), Dir + "/a_b.log5");
+  EXPECT_EQ(LogOf(Load(Dir + "/a-b.cvp5")), Dir + "/a-b.log5");
+}
+
 TEST_F(TApplicationTest, AProjectThatWasOpenedWithoutALogLeavesTheNextOneItsOwn) {
   const auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::DontLoad);
   EXPECT_EQ(LogOf(instance), "");

@@ -48,13 +48,14 @@ std::string MarkedAsMade(std::string guid) {
   return guid;
 }
 
-bool IsMadeGUIDString(std::string_view text) { return IsGUIDString(text) && text[kVersion] == '8'; }
+bool IsMadeGUIDString(std::string_view text) { return text.size() > kVersion && text[kVersion] == '8' && IsGUIDString(text); }
 
 bool IsGUIDString(std::string_view text) {
   if (text.size() != 38 || text.front() != '{' || text.back() != '}') return false;
   for (size_t i = 1; i < 37; ++i) {
-    bool dash = i == 9 || i == 14 || i == 19 || i == 24;
-    if (dash ? text[i] != '-' : !std::strchr("0123456789abcdefABCDEF", text[i])) return false;
+    const bool isDash = i == 9 || i == 14 || i == 19 || i == 24;
+    const char digit = text[i], letter = char(digit | 0x20);
+    if (isDash ? digit != '-' : !((digit >= '0' && digit <= '9') || (letter >= 'a' && letter <= 'f'))) return false;
   }
   return true;
 }

@@ -64,6 +64,7 @@ struct THttpCall {
 
   int ConnectTimeout = 0;  // in milliseconds; 0 is without limit
   int Timeout = 0;         // for the whole call
+  int Silence = 900;       // without a limit for the whole, the call ends when no byte has come for so many seconds
   int CancelHandle = -1;   // the call ends when this descriptor becomes readable
 };
 

@@ -103,17 +103,17 @@ void CloseOnExec(unsigned first, unsigned last) {
 }
 
 // May run in the memory that a new process borrows.
-bool TellGuard(int orders, char sign, pid_t group) {
+bool TellGuard(int orders, char sign, pid_t group, int flags = 0) {
   char order[16] = {sign, ' '}, *end = std::to_chars(order + 2, std::end(order) - 1, group).ptr;
   *end++ = '\n';
-  return send(orders, order, size_t(end - order), MSG_NOSIGNAL | MSG_DONTWAIT) > 0;
+  return send(orders, order, size_t(end - order), MSG_NOSIGNAL | flags) > 0;
 }
 
 int Prepare(const TLaunch& launch) {
   for (int number = 1; number < 32; ++number) {  // nobody sends a real-time signal to a program that has yet to begin
     struct sigaction action;
     if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
-    if (action.sa_handler != SIG_IGN || number == SIGPIPE) signal(number, SIG_DFL);
+    if (action.sa_handler != SIG_IGN || number == SIGPIPE || number == SIGXFSZ) signal(number, SIG_DFL);
   }
   sigset_t none;
   sigemptyset(&none);
@@ -137,7 +137,7 @@ int Prepare(const TLaunch& launch) {
   if (launch.User && !Become(*launch.User)) return errno;
   // A guard that sees the whole tree can end all of it; what is told to a program alone leaves its children without a parent. Not before Become:
   // another user's process would have lost the signal.
-  if (launch.EndsWithEngine && !TellGuard(launch.Guard, '+', getpid())) prctl(PR_SET_PDEATHSIG, SIGTERM);
+  if (launch.EndsWithEngine && !TellGuard(launch.Guard, '+', getpid(), MSG_DONTWAIT)) prctl(PR_SET_PDEATHSIG, SIGTERM);
   if (launch.Folder && chdir(launch.Folder) != 0) return errno == ENOENT ? ENOTDIR : errno;
   execve(launch.Program, launch.Arguments, launch.Environment);
   return errno;
@@ -233,10 +233,10 @@ constexpr const char* kGuard = R"(exec 3<&0
       esac
     done
   done
-  send() { for id in $groups; do kill -s "$1" -- "-$id" && any=1; done; }
-  any= tries=50
+  send() { left=; for id in $groups; do kill -s "$1" -- "-$id" && left="$left$id "; done; groups=$left; }
+  tries=50
   send TERM
-  while [ "$any" ] && [ $((tries -= 1)) -gt 0 ]; do sleep 0.1; any=; send 0; done
+  while [ "$groups" ] && [ $((tries -= 1)) -gt 0 ]; do sleep 0.1; send 0; done
   send KILL
 } <&3 3<&- &
 )";
@@ -245,6 +245,8 @@ constexpr const char* kGuard = R"(exec 3<&0
 int StartGuard() {
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return -1;
+  const timeval longest{10, 0};  // one that somebody has halted must not halt the run
+  setsockopt(ends[1], SOL_SOCKET, SO_SNDTIMEO, &longest, sizeof longest);
   const TFileHandle orders(ends[0]), nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
   const std::vector<std::string> arguments = {"sh", "-c", kGuard, "corvane-guard"}, environment = {"PATH=/usr/bin:/bin"};
   std::vector<char*> words = Pointers(arguments), variables = Pointers(environment);
@@ -274,6 +276,7 @@ int Guard() {
   return orders;
 }
 
+// Waits for a guard that lags behind on a busy machine: it would end whoever has the number by then.
 void ForgetInGuard(pid_t group) { TellGuard(Guard(), '-', group); }
 
 // For systems that can't watch a process: a thread waits for its end.
@@ -422,8 +425,10 @@ std::optional<int> TChild::ExitCode() {
 
 // Before a signal: a shell ends at once, and nobody knows then what it has started.
 void TChild::FindBelow() {
-  for (const TProgram& each : ProgramsBelow(FId))
-    FBelow.push_back({each.Id, each.Group, TFileHandle(int(syscall(SYS_pidfd_open, each.Id, 0)))});
+  for (const TProgram& each : ProgramsBelow(FId)) {
+    TFileHandle handle(int(syscall(SYS_pidfd_open, each.Id, 0)));
+    if (handle.IsOpen() || errno != ESRCH) FBelow.push_back({each.Id, each.Group, std::move(handle)});
+  }
 }
 
 void TChild::AskToEnd(int milliseconds, int enough) {
@@ -464,6 +469,11 @@ void KillTree(int program) {
 std::vector<int> ProgramsOfThread(int threadId) {
   std::ifstream children("/proc/self/task/" + std::to_string(threadId) + "/children");
   return {std::istream_iterator<int>(children), {}};
+}
+
+bool HasPrograms() {
+  siginfo_t program{};
+  return waitid(P_ALL, 0, &program, WEXITED | WNOHANG | WNOWAIT | __WALL | __WNOTHREAD) == 0;
 }
 
 void KillAllPrograms() {

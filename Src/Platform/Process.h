@@ -58,6 +58,7 @@ class TChild {
 void RaiseFileLimit();
 
 std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
+bool HasPrograms();                               // the same of the thread that asks
 void KillTree(int program);                       // with all that it has started
 void KillAllPrograms();                           // that this process has started, with theirs
 

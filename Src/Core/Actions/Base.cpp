@@ -139,19 +139,13 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
 }
 
-static std::string OnOneLine(const std::string& title, size_t most) {
-  const std::string line = TitleInOneLine(title);
-  if (title.find_first_of("\r\n") == title.npos || Text::Length(line) <= most) return line;
-  return Text::SubString(line, 1, int64_t(most)) + "…" + (line.ends_with(" ]") ? " ]" : "");
-}
-
 std::string TMwAction::GetShownLogTitle() {
   std::string title = GetActionLogTitle();
   const bool mayChange = FExpandActionLogTitle && TExpressionEngine::HasExpression(title);
   const bool isSound = !mayChange || ExpandLogTitle(title).empty();  // else it is shown as it was written
   if (TActionRun* run = FRun) run->IsTitleSound = isSound;
   const bool isAutomatic = FDescription.empty() && FActionLogTitle.empty();  // what it shortens, such as a command, stands below it
-  return OnOneLine(MaskPasswords(std::move(title)), isAutomatic ? 100 : 1000);
+  return TitleInOneLine(MaskPasswords(std::move(title)), isAutomatic ? 100 : 1000);
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
@@ -602,10 +596,11 @@ bool TMwAction::IsVariableDefined(const std::string& name) {
 }
 
 void TMwAction::WarnIfUndefined(const std::string& name) {
-  if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
+  if (!IsVariableDefined(name)) ActionLog().WarnOnce("undefined " + Text::Lower(name), "Variable " + name + " is not defined or in scope.");
 }
 
 void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
+  if (!name.empty()) WarnIfUndefined(name);  // else the value is lost without a word
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, origin, beside);
 }
 
@@ -623,7 +618,8 @@ void TMwAction::HideSecret(const std::string& text) {
   KeepSecret(text);
   if (text.find_first_of("%$") == text.npos) return;
   try {
-    KeepSecret(ExpandExpression(text, true));
+    // Says nothing: the log doesn't know the action before it starts.
+    KeepSecret(TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(text), true));
   } catch (const std::exception&) {  // no expression, or not yet
   }
 }

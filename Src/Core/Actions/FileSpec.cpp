@@ -96,6 +96,14 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
   return true;
 }
 
+bool TryExpandRemoteFolder(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& folder) {
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, true)) return false;
+  if (PathFaults::IsLostInRoot(text))
+    return FailWith(action, {propertyName + " " + value + " has become the root folder: a variable in it is empty"});
+  return action.TryExpandExpression(propertyName, value, folder, true);
+}
+
 TFileSpec ExpandSpec(TMwAction& action, const std::string& value) { return SpecOf(WithoutLastBreaks(action.ExpandPieces(value))); }
 
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
@@ -105,6 +113,11 @@ bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded i
 
 void WarnOfLetters(TMwAction& action, const std::string& path) {
   if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
+}
+
+void WarnOfTarget(TMwAction& action, const std::string& path) {
+  WarnOfLetters(action, path);
+  if (const std::string hint = PathFaults::HintOfMount(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
 }
 
 std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text) {

@@ -43,6 +43,8 @@ bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std
 TFileSpec ExpandSpec(TMwAction& action, const std::string& value);  // raises
 // The same path as the other TryExpandPath gives, for who takes away what lies there.
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, TFileSpec& path, bool failIfBlank = true);
+// A folder of a server in which something is deleted: not the root, for an empty variable.
+bool TryExpandRemoteFolder(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& folder);
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);  // one for each line that isn't blank; a value may hold several
 TFileSpec PatternOf(const TExpandedText& text);              // for what has no place of its own yet
 TFileSpec OfFileSet(const std::string& file);                // what FilesOfFileSet gave
@@ -53,6 +55,7 @@ std::string NativePath(const TExpandedText& text);  // with "/" for every "\" bu
 
 // Where something isn't found, or is about to be made, though an entry differs from it in letters only.
 void WarnOfLetters(TMwAction& action, const std::string& path);
+void WarnOfTarget(TMwAction& action, const std::string& path);  // the same, and of a disk or share that isn't mounted
 
 // The line breaks that a text gets in a file: those of the file's first line, or in a new one those of the project's own file, since who writes it here
 // has tools that want them so. A script's first line, "#!", must end in LF.

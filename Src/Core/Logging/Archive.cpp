@@ -1,10 +1,14 @@
 #include "Core/Logging/Archive.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+
 #include "Core/Logging/ArchiveDB.h"
 #include "Core/Logging/History.h"
 #include "Core/Logging/LogExporter.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Platform/FileHandle.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
 
@@ -274,6 +278,7 @@ class TMwLogArchive : public IMwLogArchive {
     TLock lock(FLock);
     FBuildRunning = true;
     FDBErrorCount = 0;
+    FFile = TFileHandle(open(FFileName.c_str(), O_PATH | O_CLOEXEC));  // for any other kind closing would give up the archive's lock
     try {
       if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
     } catch (const std::system_error&) {  // no thread to be had: what a quiet run has written waits for its next message
@@ -295,6 +300,34 @@ class TMwLogArchive : public IMwLogArchive {
     } catch (const std::exception&) {
       ++FDBErrorCount;
       throw;
+    }
+    KeepWhatWasDeleted();
+  }
+
+  // Builds clean up the folder that they lie in: "git clean -fdx" takes the log along.
+  void KeepWhatWasDeleted() {
+    struct stat file;
+    if (!FFile.IsOpen() || fstat(FFile.Get(), &file) != 0 || file.st_nlink > 0) return;
+    try {
+      std::string name = FFileName;
+      for (int beside = 2; std::filesystem::exists(name) && !RemoveOlderState(name); ++beside) name = LogBeside(FFileName, beside);
+      CreateNewFileLike(name, "/proc/self/fd/" + std::to_string(FFile.Get()));
+      FLogArchiveDBImpl->GetDatabase().Prepare("VACUUM INTO ?").Run(name);
+      const int errors = FDBErrorCount;
+      InnerOpen(name, false, {});
+      FDBErrorCount = errors;
+    } catch (const std::exception&) {  // the folder is gone, too
+    }
+  }
+
+  // "git stash pop" brings the log back as it was in the middle of the build.
+  bool RemoveOlderState(const std::string& name) {
+    try {
+      const auto latest = TMwLogHistory(TMwLogArchiveDBImpl(name, false, {}).GetDatabase()).GetLatestBuild();
+      const auto own = TMwLogHistory(FLogArchiveDBImpl->GetDatabase()).GetLatestBuild();
+      return latest && own && latest->BuildID == own->BuildID && std::filesystem::remove(name);
+    } catch (const std::exception&) {  // no log, or another run's
+      return false;
     }
   }
 
@@ -336,6 +369,7 @@ class TMwLogArchive : public IMwLogArchive {
   std::recursive_mutex FLock;
   std::unique_ptr<TMwLogArchiveDBImpl> FLogArchiveDBImpl;
   std::string FFileName, FErrorMessage;
+  TFileHandle FFile;  // as the running build found it; none for a temporary one
   std::atomic<int> FMaxEntries = 25;
   std::atomic<bool> FBuildRunning = false;
   int FDBErrorCount = 0;

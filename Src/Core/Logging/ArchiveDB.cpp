@@ -84,8 +84,8 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     const std::string actions =
         "Log(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, EndTime, Result, ItemName, ActionName, "
         "ActionType, Status, Hidden)";
-    const std::string action = "(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)", lines = "MwMessages(ParentID, Message, Tag)",
-                      line = "(?, ?, ?)";
+    const std::string action = "(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)", lines = "MwMessages(MessageID, ParentID, Message, Tag)",
+                      line = "(?, ?, ?, ?)";
     FInsertAction = insert(actions, action, 1);
     FInsertActions = insert(actions, action, cAtOnce);
     FInsertLine = insert(lines, line, 1);
@@ -97,6 +97,8 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FFailList = FDatabase->Prepare("UPDATE Log SET Result = 0 WHERE LogID = ? AND LogType = 2");
     FFlagChildErrors = FDatabase->Prepare("UPDATE Log SET HasChildErrors = 1 WHERE LogID IN (?, ?)");
     FSetTag = FDatabase->Prepare("UPDATE MwMessages SET Tag = ? WHERE MessageID = ?");
+    TStatement last = FDatabase->Prepare("SELECT max(MessageID) FROM MwMessages");
+    FNextMessageID = last.Open().Next() ? last.Int(0) + 1 : 1;
   } catch (const EDatabaseError& e) {
     if (e.Kind == EDatabaseError::Locked) throw EMwLogErrorException(e.Kind, cLogFileLocked);
     const bool isDamaged = e.Kind == EDatabaseError::Unfit;  // every archive has tables that fit the statements above
@@ -408,22 +410,26 @@ void TMwLogArchiveDBImpl::WriteActions(size_t count) {
   for (; written < count; ++written) RunFor(FInsertAction, &FActions[written], values, std::index_sequence<0>());
 }
 
-void TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
+int64_t TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
   constexpr size_t kLongest = 4096;  // a longer one isn't worth a copy
+  const int64_t id = FNextMessageID++;
   if (text.size() > kLongest) {
     WriteLines();
-    return FInsertLine.Run(parent, text, tag);
+    FInsertLine.Run(id, parent, text, tag);
+    return id;
   }
   TLineRow& row = FLines[FWaitingLines++];
+  row.MessageID = id;
   row.Parent = parent;
   row.Text = text;
   row.Tag = tag;
   if (FWaitingLines == FLines.size()) WriteLines();
+  return id;
 }
 
 void TMwLogArchiveDBImpl::WriteLines() {
   const size_t count = std::exchange(FWaitingLines, 0);
-  auto values = [](const TLineRow& row) { return std::tie(row.Parent, row.Text, row.Tag); };
+  auto values = [](const TLineRow& row) { return std::tie(row.MessageID, row.Parent, row.Text, row.Tag); };
   if (count == cAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cAtOnce>());
   for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
 }
@@ -452,10 +458,8 @@ void TMwLogArchiveDBImpl::Receiver_StartMessageGroup(const TCoreActionStartMessa
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Group: " + message.MessageGroupName);
-  WriteLines();
-  FInsertLine.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName,
-                  message.Status);
-  FMessageGroupStacks[row].push_back(FDatabase->LastInsertID());
+  const std::string title = std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName;
+  FMessageGroupStacks[row].push_back({AddLine(row, title, message.Status), message.Status});
 }
 
 void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
@@ -465,8 +469,11 @@ void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGr
   AddLine(row, cEndGroup, message.Status);
   auto open = FMessageGroupStacks.find(row);
   if (open != FMessageGroupStacks.end() && !open->second.empty()) {
-    FSetTag.Run(message.Status, open->second.back());
+    const TOpenGroup group = open->second.back();
     open->second.pop_back();
+    if (group.Tag == message.Status) return;
+    WriteLines();
+    FSetTag.Run(message.Status, group.MessageID);
   }
 }
 

@@ -94,13 +94,13 @@ class TMwLogArchiveDBImpl {
     TMwActionStatus Status = TMwActionStatus::bsReady;
   };
   struct TLineRow {
-    int64_t Parent = 0;
+    int64_t MessageID = 0, Parent = 0;
     std::string Text;
     TStatusTag Tag = TStatusTag::Information;
   };
   TActionRow* FindWaitingAction(int64_t logID);
-  void WriteActions(size_t count);  // the first of those that wait
-  void AddLine(int64_t parent, std::string_view text, TStatusTag tag);
+  void WriteActions(size_t count);                                         // the first of those that wait
+  int64_t AddLine(int64_t parent, std::string_view text, TStatusTag tag);  // its MessageID
   void WriteLines();
 
   void Connect(bool readOnly, const TDBProgressCallback& progress);
@@ -126,14 +126,18 @@ class TMwLogArchiveDBImpl {
       FFlagChildErrors, FSetTag;
   bool FReadOnly = false, FConnectedReadOnly = false;
   std::string FCurrentBuildID;
-  int64_t FCurrentBuildLogID = -1, FNextLogID = -1;
+  int64_t FCurrentBuildLogID = -1, FNextLogID = -1, FNextMessageID = -1;
   static constexpr size_t cAtOnce = 8;
   std::array<TActionRow, 2 * cAtOnce> FActions;  // by LogID; those behind the ones that wait only keep their memory
   std::array<TLineRow, cAtOnce> FLines;
   size_t FWaitingActions = 0, FWaitingLines = 0;
   TCounters FCounters;
   TLogIdCache FLogIDCache;
-  std::unordered_map<int64_t, std::vector<int64_t>> FMessageGroupStacks;  // log row -> the start rows of its open groups
+  struct TOpenGroup {
+    int64_t MessageID;  // of its first row
+    TStatusTag Tag;
+  };
+  std::unordered_map<int64_t, std::vector<TOpenGroup>> FMessageGroupStacks;  // by log row
 };
 
 }  // namespace Brantex

@@ -290,6 +290,23 @@ TEST_F(LogArchive, AFileThatHasBecomeNearlyEmptyShrinks) {
   EXPECT_EQ(Archive->GetLogCount(), 2);
 }
 
+TEST_F(LogArchive, ABuildThatDeletesItsLogKeepsIt) {
+  RunBuild();
+  std::filesystem::permissions(File, std::filesystem::perms(0640));
+  for (const char* found : {"", "its older state", "somebody has put something else there"}) {
+    StartBuild();
+    Flush();
+    const std::string state = ReadAll(File);
+    std::filesystem::remove(File);
+    if (*found) WriteAll(File, *found == 'i' ? state : found);
+    EndBuild();
+  }
+  EXPECT_EQ(Archive->GetLogCount(), 4);
+  EXPECT_EQ(Archive->GetFileName(), Dir / "build - parallel 2.log5");
+  EXPECT_EQ(std::filesystem::status(Archive->GetFileName()).permissions(), std::filesystem::perms(0640));
+  EXPECT_TRUE(ReadAll(File).starts_with("somebody"));
+}
+
 // It is sound, so it stays where it is.
 TEST_F(LogArchive, AFileInUseIsNeitherOpenedNorMoved) {
   RunBuild();

@@ -86,7 +86,7 @@ class TLogPageExporter : public TLogExporter {
 
   void StartRow(const TLogRow& row, int) override {
     FOpenRows.push_back({row});
-    FTrail.push_back(TitleInOneLine(row.ItemName));
+    FTrail.push_back(TitleInOneLine(std::string(row.ItemName)));
     if (IsWanted(row)) WriteOpenRows();
     FIsFailure = row.IsAction() && row.Status == TMwActionStatus::bsError;
     if (FIsFailure) StartFailure();
@@ -208,7 +208,7 @@ class TLogPageExporter : public TLogExporter {
       Plain(type, "\r\n\t");
     }
     FOut += '\t';
-    const std::string title = TitleInOneLine(name);
+    const std::string title = TitleInOneLine(std::string(name));
     Plain(title, {});
     FOut += '\n';
     KeepLine(depth, title);

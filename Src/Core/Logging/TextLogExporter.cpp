@@ -27,7 +27,7 @@ class TTextLogExporter : public TLogExporter {
   }
 
   void StartRow(const TLogRow& row, int indent) override {
-    const std::string name = TitleInOneLine(row.ItemName);
+    const std::string name = TitleInOneLine(std::string(row.ItemName));
     const bool isSameDay = std::floor(row.StartTime.Value) == std::floor(FBuild.StartTime.Value);
     Line(FormatDateTime(isSameDay ? "[hh:nn:ss]" : "[yyyy-mm-dd hh:nn:ss]", row.StartTime) + std::string(size_t(indent), ' ') +
          (row.IsAction() ? "Action : " + name + " [" + StatusText(row.Status) + "]" : "Action List : " + name));

@@ -20,20 +20,25 @@ struct TNameParts {
   }
 };
 
-std::string Sanitise(const std::string& fileName, std::u16string_view alsoAllowed) {
+std::string Sanitise(const std::string& fileName, bool (*isAllowed)(char16_t)) {
   TNameParts parts(fileName);
   std::u16string base = Text::ToUtf16(parts.Base);
   for (char16_t& c : base) {
-    bool plain = (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') || c == u'_';
-    if (!plain && alsoAllowed.find(c) == alsoAllowed.npos) c = u'_';
+    const bool isPlain = (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
+    if (!isPlain && !isAllowed(c)) c = u'_';
   }
   return parts.Folder + Text::FromUtf16(base);
 }
 
 }  // namespace
 
-std::string SanitiseText(const std::string& fileName) { return Sanitise(fileName, u" -"); }
-std::string SanitiseTextOld(const std::string& fileName) { return Sanitise(fileName, u""); }
+// Letters of other alphabets stay: else all names of one length would be the same.
+std::string SanitiseText(const std::string& fileName) {
+  return Sanitise(fileName, [](char16_t c) { return c == u' ' || c == u'-' || c > 0xA0; });
+}
+std::string SanitiseTextOld(const std::string& fileName) {
+  return Sanitise(fileName, [](char16_t) { return false; });
+}
 std::string SanitiseLogFileName(const std::string& fileName) { return SanitiseText(fileName) + TNameParts(fileName).Extension; }
 
 std::string LogBeside(const std::string& fileName, int number) {

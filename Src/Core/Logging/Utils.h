@@ -6,7 +6,7 @@ namespace Brantex {
 
 // The folder and the name without its extension; every character but A-Z, a-z, 0-9, "_", " " and "-" becomes "_".
 std::string SanitiseText(const std::string& fileName);
-std::string SanitiseTextOld(const std::string& fileName);      // the rule of older archives: " " and "-" become "_" too
+std::string SanitiseTextOld(const std::string& fileName);      // the rule of older archives: " ", "-" and "ä" become "_" too
 std::string SanitiseLogFileName(const std::string& fileName);  // as SanitiseText, with the extension
 bool IsMwLogArchiveDB(const std::string& fileName);            // ends in ".log5" or ".log4"
 void CheckLogFileExtension(const std::string& fileName);       // raises when it has another one

@@ -159,7 +159,8 @@ void TShellCommand::Add(const TExpandedText& text) {
       continue;
     }
     folders.SawValue(value);
-    if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"), behind);
+    if (ValueOf(value, piece.Origin).empty()) FEmptied.push_back(FShell.Text().size());
+    else if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"), behind);
     else AddValue(value, piece.Origin, signBehind(i) == "\"");
   }
 }

@@ -203,7 +203,8 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
 void TMwProcess::RaiseNotStarted(const EOSError& error, const std::string& advice) {
   FLastReturn = error.Code;
   std::string who = ImpersonateUser ? " " + Executable + " as user " + ImpersonateUserName : "";
-  throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message() + advice);
+  const std::string what = who.empty() && advice.empty() ? ": " + Executable : advice;
+  throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message() + what);
 }
 
 void TMwProcess::SetProcessors(TChild& child) const {

@@ -109,17 +109,20 @@ class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
 void TMwActiveScriptEngine::SetAction(const PAction& value) {
   TMwScriptEngine::SetAction(value);
   FItems.clear();
-  if (!value) return;
-  auto variables = New<TMwVariablesScriptObject>(value->GetVariableNameSpace());
-  for (const char* name : {"MwVariables", "CVVariables", "MwVars", "CVVars"}) AddItem(name, variables, false);
-  AddItem("MwTriggerFiles", TriggerFiles(), false);
-  AddItem("WScript", std::static_pointer_cast<TObject>(std::make_shared<TWScript>(*this, value)), false);
+}
+
+void TMwActiveScriptEngine::AddItemsTo(TScriptSite& site) {
+  if (FAction) {
+    auto variables = New<TMwVariablesScriptObject>(FAction->GetVariableNameSpace());
+    for (const char* name : {"MwVariables", "CVVariables", "MwVars", "CVVars"}) site.AddItem(name, variables, false);
+    site.AddItem("MwTriggerFiles", TriggerFiles(), false);
+    site.AddItem("WScript", std::static_pointer_cast<TObject>(std::make_shared<TWScript>(*this, FAction)), false);
+  }
+  for (const TItem& item : FItems) site.AddItem(item.Name, item.Object, item.GlobalMembers);
 }
 
 void TMwActiveScriptEngine::Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names) {
-  auto site = New<TScriptSite>(TScriptContext{FAction, stop}, names);
-  for (const TItem& item : FItems) site->AddItem(item.Name, item.Object, item.GlobalMembers);
-  FRuntime->Open(site, stop);
+  FRuntime->Open(New<TScriptSite>(TScriptContext{FAction, stop}, names, [this](TScriptSite& site) { AddItemsTo(site); }), stop);
 }
 
 // ---- Event scripts ---------------------------------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 
 namespace Brantex {
 
+class TScriptSite;
 class TUserVarWrapper;
 
 // The engine of VBScript and JavaScript. It makes a script's text a procedure, joins it with the common texts and the files that they
@@ -29,6 +30,7 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
   };
   class TSession;
   class TWScript;
+  void AddItemsTo(TScriptSite& site);
   void Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names);
   std::vector<TScriptUnit> JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
   void AddIncludes(std::vector<TScriptUnit>& units);

@@ -142,7 +142,7 @@ class TGlobalScriptFunctionsWrapper : public TObject {
     return TBrantexIniFile(file).ReadString(section, key, missing);
   }
   void SetValueInIniFile(const std::string& file, const std::string& section, const std::string& key, const std::string& value) {
-    TBrantexIniFile(file).WriteString(section, key, value);
+    TBrantexIniFile(file).WriteString(section, key, Text::Trim(value).size() < value.size() ? QuotedForIni(value) : value);
   }
   std::string ExpandRelativePath(const std::string& path, const std::string& directory) {
     return TPathUtils::ExpandRelativePath(path, directory);

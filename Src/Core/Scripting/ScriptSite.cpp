@@ -95,12 +95,13 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
 
 // ---- All names -------------------------------------------------------------------------------------------------------------------------
 
-TScriptSite::TScriptSite(const TScriptContext& context, const std::shared_ptr<TUserVarWrapper>& userVars) {
+void TScriptSite::MakeNames() {
   static const auto constants = New<TConstantsWrapper>();
   AddItem("CVConstants", constants, true);
-  FGlobals.push_back(userVars);
+  FGlobals.push_back(FUserVars);
   const TCoreScriptingService& service = CoreScriptingService();
-  for (auto maker : service.GlobalWrappers()) FGlobals.push_back(New<TDispatchWrapper>(maker(context)));
+  for (auto maker : service.GlobalWrappers()) FGlobals.push_back(New<TDispatchWrapper>(maker(FContext)));
+  FAddItems(*this);
 }
 
 void TScriptSite::AddItem(const std::string& name, const TVariant& object, bool globalMembers) {
@@ -110,6 +111,7 @@ void TScriptSite::AddItem(const std::string& name, const TVariant& object, bool 
 }
 
 std::optional<TScriptSite::TMember> TScriptSite::Find(std::string_view view) {
+  if (FGlobals.empty()) MakeNames();
   const std::string name(view);
   if (auto item = FItems.find(name); item != FItems.end()) return TMember{nullptr, 0, item->second};
   for (const auto& owner : FGlobals) {

@@ -23,10 +23,11 @@ class TUserVarWrapper : public TObject, public IDispatch {
 };
 
 // All that a script finds by name without declaring it: the items that were added, then constants, the names of its action, classes,
-// functions and global objects.
+// functions and global objects. Many conditions use none: what stands behind the names is made when the first is looked for.
 class TScriptSite : public TObject, public IDispatch {
  public:
-  TScriptSite(const TScriptContext& context, const std::shared_ptr<TUserVarWrapper>& userVars);
+  TScriptSite(TScriptContext context, std::shared_ptr<TUserVarWrapper> userVars, std::function<void(TScriptSite&)> addItems)
+      : FContext(std::move(context)), FUserVars(std::move(userVars)), FAddItems(std::move(addItems)) {}
   void AddItem(const std::string& name, const TVariant& object, bool globalMembers);
   int GetIDOfName(std::string_view name) override;
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
@@ -38,7 +39,11 @@ class TScriptSite : public TObject, public IDispatch {
     int ID = -1;
     TVariant Object;
   };
+  void MakeNames();
   std::optional<TMember> Find(std::string_view name);
+  const TScriptContext FContext;
+  const std::shared_ptr<TUserVarWrapper> FUserVars;
+  const std::function<void(TScriptSite&)> FAddItems;
   TCoreScriptingService::TNameMap<TVariant> FItems;
   std::vector<std::shared_ptr<IDispatch>> FGlobals;  // their members are names
   std::vector<TMember> FFound;                       // by id

@@ -219,6 +219,10 @@ void TDSLParser::CheckRest() {
 bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable& root) {
   FPlace = FToken;
   std::string_view name = FLexer.Text(FToken);
+  if (const size_t sign = name.find('='); sign != name.npos) {
+    const std::string property(name.substr(0, sign));
+    return ReportAt(FToken, "Blanks belong around the =, as in " + property + " = ..."), false;
+  }
   Advance();
   Skip(true, false);
   switch (FToken.Kind) {

@@ -26,11 +26,11 @@ class IniFile : public testing::Test {
 TEST_F(IniFile, ReadsSectionsAndValues) {
   WriteAll(
       Dir / "a.ini",
-      "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\n\r\n[ two ] ; second\r\nk='\r\n[k]=v\r\n[one]\r\nlost=1\r\n");
+      "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\nBare=2\r\n\r\n[ two ] ; second\r\nk='\r\n[k]=v\r\n[one]\r\nlost=1\r\n");
   TBrantexIniFile ini(Dir / "a.ini");
   EXPECT_THAT(ini.ReadSections(), ElementsAre("One", "two", "one"));
-  EXPECT_THAT(ini.ReadSection("ONE"), ElementsAre("Name", "bare", "url"));
-  EXPECT_THAT(ini.ReadSectionValues("one"), ElementsAre("Name=a b", "bare=", "url=a=b"));
+  EXPECT_THAT(ini.ReadSection("ONE"), ElementsAre("Name", "bare", "url", "Bare"));
+  EXPECT_THAT(ini.ReadSectionValues("one"), ElementsAre("Name=a b", "bare=", "url=a=b", "Bare=2"));
   EXPECT_EQ(ini.ReadString("two", "K", "?"), "'");
   EXPECT_EQ(ini.ReadString("two", "[k]", "?"), "v");
   EXPECT_EQ(ini.ReadString("two", "none", "\"a b\" -v \"c\""), "\"a b\" -v \"c\"");
@@ -48,9 +48,9 @@ TEST_F(IniFile, QuotesAreTakenOffOnlyWhereTheyHoldTheWholeValue) {
 }
 
 TEST_F(IniFile, ManyValuesKeepTheirPlacesAndTheRestOfTheSection) {
-  WriteAll(Dir / "a.ini", "[s]\nb=1\n; note\nother=x\n\n[t]\nb=2\n");
+  WriteAll(Dir / "a.ini", "[s]\nb = 1\n; note\nother=x\n\n[t]\nb=2");
   TBrantexIniFile(Dir / "a.ini").WriteStrings("S", {{"c", "3"}, {"B", "4"}, {"C", "5"}});
-  EXPECT_EQ(ReadAll(Dir / "a.ini"), "[s]\nB=4\n; note\nother=x\nC=5\n\n[t]\nb=2\n");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "[s]\nb = 4\n; note\nother=x\nC=5\n\n[t]\nb=2");
 }
 
 TEST_F(IniFile, WritesLeaveTheRestAlone) {
@@ -59,10 +59,10 @@ TEST_F(IniFile, WritesLeaveTheRestAlone) {
   TBrantexIniFile(Dir / "a.ini").WriteString("one", "other", "2");
   ini.WriteString("ONE", "A", "3");
   ini.WriteString("new", "n", "\u00e9");
-  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\nA=3\r\nother=2\r\n\r\n[two]\r\nb=caf\xE9\r\n\r\n[new]\r\nn=\xE9\r\n");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\na=3\r\nother=2\r\n\r\n[two]\r\nb=caf\xE9\r\n\r\n[new]\r\nn=\xE9\r\n");
   ini.DeleteKey("one", "other");
   ini.EraseSection("two");
-  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\nA=3\r\n\r\n[new]\r\nn=\xE9\r\n");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\na=3\r\n\r\n[new]\r\nn=\xE9\r\n");
   TBrantexIniFile(Dir / "b.ini").WriteString("s", "k", "v");
   EXPECT_EQ(ReadAll(Dir / "b.ini"), "[s]\nk=v\n");
 }

@@ -1,10 +1,26 @@
 #include "Core/Utils/PathFaults.h"
 
+#include <fcntl.h>
+#include <mntent.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Text.h"
 
 namespace Brantex::PathFaults {
+namespace {
+
+// An older system doesn't tell; what it has counts as mounted.
+bool MayBeMounted(const std::string& folder) {
+  struct statx info {};
+  if (statx(AT_FDCWD, folder.c_str(), AT_NO_AUTOMOUNT, 0, &info) != 0) return errno != ENOENT;
+  return !(info.stx_attributes_mask & STATX_ATTR_MOUNT_ROOT) || info.stx_attributes & STATX_ATTR_MOUNT_ROOT;
+}
+
+}  // namespace
 
 std::string HintOfLetters(const std::string& path) {
   if (path.empty() || FileOps::Exists(path)) return {};
@@ -22,6 +38,37 @@ std::string HintOfLetters(const std::string& path) {
 
 bool IsLostInRoot(std::string_view written, std::string_view folder) {
   return !folder.empty() && !TPathUtils::Native(written).starts_with('/') && TPathUtils::ExpandRelativePath(folder) == "/";
+}
+
+bool IsLostInRoot(const TExpandedText& folder) {
+  const bool beginsEmpty = folder.Pieces.size() > 1 && folder.Pieces[0].IsValue && folder.Pieces[0].End == 0;
+  return beginsEmpty && !folder.Text.empty() && folder.Text.find_first_not_of("/\\") == std::string::npos;
+}
+
+const std::vector<std::string>& MountPlaces() {
+  static const std::vector<std::string> places = [] {
+    std::vector<std::string> out;
+    FILE* table = setmntent("/etc/fstab", "re");
+    if (!table) return out;
+    while (const mntent* entry = getmntent(table)) {
+      if (const std::string place = entry->mnt_dir; place.starts_with('/') && place != "/") out.push_back(place);
+    }
+    endmntent(table);
+    return out;
+  }();
+  return places;
+}
+
+std::string HintOfMount(const std::string& path, const std::vector<std::string>& places) {
+  if (places.empty()) return {};
+  std::error_code none;
+  for (std::filesystem::path folder = std::filesystem::weakly_canonical(path, none); folder.has_relative_path();
+       folder = folder.parent_path()) {
+    if (MayBeMounted(folder)) return {};
+    if (std::ranges::count(places, folder.string()))
+      return "Nothing is mounted at " + folder.string() + ", which /etc/fstab has a disk or share for";
+  }
+  return {};
 }
 
 }  // namespace Brantex::PathFaults

@@ -135,13 +135,16 @@ std::string PadString(std::string_view s, size_t length, bool before, char pad) 
 std::string_view WithoutLastBreaks(std::string_view s) { return s.substr(0, s.find_last_not_of("\r\n") + 1); }
 
 bool DoesStringHaveWhitespace(std::string_view s) { return s.find_first_of("\t\n\r ") != kNone; }
-std::string TitleInOneLine(std::string_view title) {
-  if (title.find_first_of("\r\n") == title.npos) return std::string(title);
+
+std::string TitleInOneLine(std::string title, size_t most) {
+  if (title.find('\n') == kNone && title.find('\r') == kNone) return title;  // quicker than to look for both at once
   std::string joined;
+  joined.reserve(title.size());
   for (const std::string& line : Text::SplitLines(title)) {
     if (!Text::IsBlank(line)) joined.append(joined.empty() ? "" : " ").append(Text::Trim(line));
   }
-  return joined;
+  if (joined.size() <= most || Text::Length(joined) <= most) return joined;
+  return Text::SubString(joined, 1, int64_t(most)) + "…" + (joined.ends_with(" ]") ? " ]" : "");
 }
 
 bool IsStringMultiline(std::string_view s) {

@@ -42,8 +42,9 @@ void EnsureFirstCharNot(std::string& s, char c);  // removes every one, but the 
 std::string PadString(std::string_view s, size_t length, bool before, char pad = ' ');
 std::string_view WithoutLastBreaks(std::string_view s);  // as a shell's $(…) gives what a program says
 bool DoesStringHaveWhitespace(std::string_view s);
-std::string TitleInOneLine(std::string_view title);  // which may be a whole script or a list
-bool IsStringMultiline(std::string_view s);          // a line break at the very end doesn't count
+// A title may be a whole script or a list. What several lines hold is cut behind `most` signs.
+std::string TitleInOneLine(std::string title, size_t most = std::string::npos);
+bool IsStringMultiline(std::string_view s);  // a line break at the very end doesn't count
 
 // Without a pair of equal quotes, single or double, around it. Two quotes and nothing else stay.
 std::string StripQuotes(std::string_view s);

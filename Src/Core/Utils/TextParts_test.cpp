@@ -107,6 +107,7 @@ TEST(Strings, ReadsStampsOfLogs) {
 TEST(Titles, StandInOneLine) {
   EXPECT_EQ(TitleInOneLine("a  b"), "a  b");
   EXPECT_EQ(TitleInOneLine("Run [ cd /srv\r\n\r\n  make\n ]"), "Run [ cd /srv make ]");
+  EXPECT_EQ(TitleInOneLine("Run [ cd /srv\nmake ]", 10), "Run [ cd /… ]");
 }
 
 }  // namespace

@@ -25,6 +25,7 @@ size_t TVariableSenseParser::NextMark(size_t from) {
 
 TExpandedText TVariableSenseParser::Expand() {
   TExpandedText out;
+  out.Pieces.reserve(4);  // few texts have more
   size_t copied = 0;
   for (size_t at = NextMark(0); at != FText.npos; at = NextMark(FToken.Start)) {
     out.AddOwn(FText.substr(copied, at - copied));

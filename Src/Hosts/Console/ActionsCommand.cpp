@@ -329,15 +329,21 @@ void ShowVariables() {
 void ShowFunctions() {
   constexpr const char* kOwners[] = {"Of texts: %NAME.Trim()%", "Of numbers (btInteger, btDouble): %SIZE.Round()%",
                                      "Of dates (btDateTime): %WHEN.Format(yyyy-mm-dd)%"};
+  std::vector<std::string> ofObjects;
   for (int owner = 0; owner < int(std::size(kOwners)); ++owner) {
     TRows rows;
     for (const TExpressionFunction& function : GetExpressionFunctions()) {
       if (function.Owner != owner) continue;
-      rows.emplace_back(function.Name + (function.Parameters ? "(" + std::string(function.Parameters) + ")" : ""), function.Help);
+      if (function.Parameters) rows.emplace_back(std::string(function.Name) + "(" + function.Parameters + ")", function.Help);
+      else ofObjects.emplace_back(function.Name);
     }
     std::printf("%s%s\n\n", owner ? "\n" : "", kOwners[owner]);
     ShowColumns(rows);
   }
+  std::printf(
+      "\nPoints, commas and blanks within parentheses need quotes: %%WHEN.Format('dd.mm.yyyy hh:nn')%%\n"
+      "Only what project objects such as property sets give has these, too, variables don't: %s\n",
+      Text::Join(ofObjects, ", ").c_str());
 }
 
 void ShowLists() {

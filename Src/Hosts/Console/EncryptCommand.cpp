@@ -9,6 +9,8 @@
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/VariableSense/References.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {
@@ -68,6 +70,20 @@ TSecret FindSecret(const std::string& name) {
                                  (names.empty() ? "" : ". The secrets of this type: " + names));
 }
 
+// Projects hold expressions, also in secrets; what can only be meant as a sign is written as one.
+std::string AsExpression(const std::shared_ptr<IMwProject>& project, const std::string& secret) {
+  if (secret.find_first_of("%$") == secret.npos) return secret;
+  try {
+    if (TExpressionExpander::ExpandExpression(project, project->GetVariables(), secret, true) == secret) return secret;
+  } catch (const std::exception& e) {
+    if (!HowToWriteSigns(secret, e.what()).empty()) return WithoutExpressions(secret);
+  }
+  std::fprintf(
+      stderr,
+      "It holds an expression, such as %%NAME%%, which runs replace. A percent sign itself is %%%%, a dollar sign before ( is $$.\n");
+  return secret;
+}
+
 }  // namespace
 
 int EncryptSecret(const TArguments& arguments) {
@@ -77,8 +93,9 @@ int EncryptSecret(const TArguments& arguments) {
   IMwProject& project = *instance->GetProject();
   // The encrypted text of a variable is a property of its own.
   const auto [storedName, property] = arguments.Property.empty() ? TSecret{"encryptedvalue"} : FindSecret(arguments.Property);
-  const std::string secret = AskSecret();
-  if (secret.empty()) throw EExit(rcInvalidArgs, "Nothing was entered");
+  const std::string entered = AskSecret();
+  if (entered.empty()) throw EExit(rcInvalidArgs, "Nothing was entered");
+  const std::string secret = AsExpression(instance->GetProject(), entered);
   const std::string stored =
       property ? StoredText(project, *property, secret) : TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), secret);
   std::printf("%s = %s\n", storedName.c_str(), EscapeString(stored).c_str());

@@ -73,6 +73,7 @@ class TInterrupts {
     sigaction(SIGTERM, &action, nullptr);
     if (signal(SIGHUP, SIG_IGN) != SIG_IGN) sigaction(SIGHUP, &action, nullptr);  // under nohup the run goes on
     signal(SIGPIPE, SIG_IGN);                                                     // nor does it end with who reads its output
+    signal(SIGXFSZ, SIG_IGN);                                                     // a file that may not grow any more is like a full disk
     FThread = std::jthread([&runner, &instance](std::stop_token stop) {
       for (int patience = 8000; interrupted.Wait(stop); patience = 1000) {  // a program may take 5 s to end
         MainThread::Post([&runner] { runner.Stop(); });

@@ -581,6 +581,9 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=I\naction.forloop tovalue=3 mwvariable=I\n  action.forloop tovalue=1 mwvariable=i\n    action.group\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("i is the variable of the For Loop around this one, too"));
   Write("action.smtp.send host=here recipients=anna@there\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("recipients takes no text"));
@@ -770,7 +773,21 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   project.insert(project.find("name = \"PW\""), ReadAll(Settings.Folder / "line"));
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
+  WriteAll(Settings.Folder / "ask.sh", "printf '50%% o%%ff' | \"$1\" encrypt p.cvp5 action.variable.set.token > line\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  project = Brantex::Test::TProjectText::From(
+      "variable name=PW variabletype=btPassword\naction.variable.set forcetype=ftPassword variablename=PW\n"
+      "trundoscmdaction command=\"test '%PW%' = '50%% o%%ff'\"\n");
+  project.insert(project.find("variablename = \"PW\""), ReadAll(Settings.Folder / "line"));
+  WriteAll(Settings.Folder / "p.cvp5", project);
+  EXPECT_EQ(Run(), rcOK) << Output << project;
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
+}
+
+TEST_F(Commands, ASecretThatIsNoExpressionFailsWithAWordInACompleteLog) {
+  Write("action.ftp.connect ftpconnectionname=F ftphost=127.0.0.1 ftpport=1 cookie=\"9/D\\+JRe6bkv7pY1o\"\n");  // secret%1 x&y
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("a percent sign itself is %%"), Not(HasSubstr("incomplete"))));
 }
 
 TEST_F(Commands, KnowWhatPackagesDefine) {

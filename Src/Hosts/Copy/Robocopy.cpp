@@ -181,6 +181,11 @@ int TRobocopy::Run() {
     Print("ERROR : The source and the destination are the same folder: " + FSource);
     return Fatal;
   }
+  if (const std::string hint = PathFaults::HintOfMount(FSource); !hint.empty() && Has("/MIR") && fs::is_empty(FSource)) {
+    Print("ERROR : " + hint + ": an empty source would empty the target");
+    return Fatal;
+  }
+  if (const std::string hint = PathFaults::HintOfMount(FTarget); !hint.empty()) Warn(hint);
   std::string files;
   for (const TNamePattern& mask : FMasks) files += " " + mask.Text();
   if (!Has("/NJH")) Print("Source : " + FSource + "\n  Dest : " + FTarget + "\n Files :" + files + "\n");

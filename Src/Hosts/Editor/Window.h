@@ -47,6 +47,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   bool MayClose();
   bool MayLose();
   bool MayWriteOver(const QString& fileName);
+  bool HasItsFolder();
   QString Folder() const;
   void AskForProject();
   void Use(std::unique_ptr<TDocument> document, const std::string& chosen = {});

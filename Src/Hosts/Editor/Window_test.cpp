@@ -97,6 +97,19 @@ TEST(Editor, LeadsToWhatFailedAndStops) {
   EXPECT_TRUE(editor.Find<QLabel>("RunState")->text().startsWith("Stopped")) << editor.Find<QLabel>("RunState")->text().toStdString();
 }
 
+TEST(Editor, RunsAProjectThatNamesItsFolderOnlyWhenItHasOne) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo %PROJECTDIR%/*");
+  QTimer answers;
+  QObject::connect(&answers, &QTimer::timeout, [] {
+    if (auto* question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) question->reject();
+  });
+  answers.start(1);
+  editor.Run();
+  EXPECT_EQ(editor.Find<QLabel>("RunState")->text(), "") << "a folder of the machine was taken for the project's";
+}
+
 TEST(Editor, PastesWhatWasCopied) {
   TTestEditor editor;
   editor.Window->New();
@@ -117,6 +130,24 @@ TEST(Editor, PastesWhatWasCopied) {
   editor.Choose("Cut");
   editor.Choose("Paste");
   EXPECT_EQ(tree->topLevelItem(0)->text(0), first) << "back in its place";
+}
+
+TEST(Editor, TakesItemsOfTheMenuForTheFieldInWhichOneWrites) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo one");
+  auto* field = qobject_cast<QPlainTextEdit*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  field->selectAll();
+  editor.Choose("Cut");
+  EXPECT_EQ(QApplication::clipboard()->text(), "echo one");
+  editor.Choose("Paste");
+  editor.Choose("Paste");
+  EXPECT_EQ(field->toPlainText(), "echo oneecho one");
+  field->selectAll();
+  editor.Choose("Delete");
+  EXPECT_EQ(field->toPlainText(), "");
+  EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 1);
 }
 
 TEST(Editor, ShowsTheExamples) {
@@ -362,6 +393,14 @@ TEST(Editor, KeepsEachCharacterOfAMemo) {
   editor.Type("x");
   PAction action = editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0);
   EXPECT_EQ(Text::Replace(action->GetDescription(), "\r", ""), (text + "x").toStdString());
+}
+
+TEST(Editor, KeepsANameBehindWhichEnterIsPressed) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "for loop", "PASS");
+  editor.Press(Qt::Key_Return, {}, "\r");
+  EXPECT_EQ(GetText(*editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0), "MwVariable"), "PASS");
 }
 
 TEST(Editor, ShowsOfANameWhatIsWrittenAndStored) {

@@ -210,8 +210,11 @@ class TExchange {
     FCurl.KeepAlive();
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_QUICK_EXIT, 1L);  // a cancelled call doesn't wait for the name to be resolved
-    Set(CURLOPT_CONNECTTIMEOUT_MS, long(FCall.ConnectTimeout > 0 ? FCall.ConnectTimeout : INT_MAX));
+    const bool isLimited = FCall.Timeout > 0;
+    Set(CURLOPT_CONNECTTIMEOUT_MS, FCall.ConnectTimeout > 0 ? long(FCall.ConnectTimeout) : isLimited ? INT_MAX : FCall.Silence * 1000L);
     Set(CURLOPT_TIMEOUT_MS, long(FCall.Timeout));
+    Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    Set(CURLOPT_LOW_SPEED_TIME, isLimited ? 0L : long(FCall.Silence));
     Set(CURLOPT_SSLVERSION, TlsRange(FCall.LowestTls, FCall.HighestTls));
     if (FCall.LowestTls < TTlsVersion::V1_2) Set(CURLOPT_SSL_CIPHER_LIST, "DEFAULT@SECLEVEL=0");  // else the old versions never work
     FCurl.TrustOwnAuthorities();

@@ -1,8 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/DateDiffAction.h"
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Utils/DateTimeFormats.h"
 #include "Platform/Format.h"
+#include "PlugIns/FileAndMiscPackage/MwDateTimeAction.h"
 
 namespace Brantex {
 namespace {
@@ -53,9 +53,7 @@ int64_t TDateDiffAction::Count(TDateTime from, TDateTime to) const {
 
 TDateTime TDateDiffAction::ReadDate(const std::string& variable) {
   try {
-    const TVariant value = GetVariableValue(variable);
-    if (const auto date = value.IsText() ? TDateTimeUtils::TryReadWithZone(value.Text()) : std::nullopt) return *date;
-    return value.ToDateTime();
+    return DateIn(*this, variable);
   } catch (const EConvertError& e) {
     throw EFailAction(e.what());
   }

@@ -11,6 +11,7 @@
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/References.h"
 #include "PlugIns/FileAndMiscPackage/ShellCommand.h"
@@ -62,7 +63,12 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return WithoutLastBreaks(ExpandPieces(StartInDir)).Text; }
+std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) {
+  const TExpandedText folder = WithoutLastBreaks(ExpandPieces(StartInDir));
+  if (PathFaults::IsLostInRoot(folder))
+    throw Exception("The starting directory " + StartInDir + " has become the root folder: a variable in it is empty");
+  return folder.Text;
+}
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
@@ -248,6 +254,8 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TShellCommand shell;
   shell.Add(command);
   if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
+  if (const std::string fault = ShellCommand::FaultOfEmptied(shell, folder.empty() && !StartInDir.empty()); !fault.empty())
+    throw Exception(fault);
   for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText(), ExpandName(*this, GetExecutable())))
     ActionLog().WarnOnce(doubt, doubt);
   if (shell.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);

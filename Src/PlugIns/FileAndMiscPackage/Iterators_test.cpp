@@ -130,7 +130,7 @@ TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
   };
   for (const auto& [iterator, passes] : cases) {
     Open("variable name=F\nvariable name=L\n" + iterator + " mwvariable=F\n  action.group");
-    Instance->GetProject()->GetVariables()->SetVariableValue("L", "x\ny;;z");
+    Instance->GetProject()->GetVariables()->SetVariableValue("L", "x\ny;;z\n");
     EXPECT_EQ(Passes(RunAgain()), std::string(passes) + "\nok") << iterator;
   }
   EXPECT_EQ(Iterate("tmwlistiterator listofitems=a listseparator=lsCharacter separatorchar="), "\nfailed");

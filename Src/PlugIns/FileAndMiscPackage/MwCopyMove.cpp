@@ -37,7 +37,7 @@ bool TCustomCopyFilesAction::Execute() {
   FIntoFolder = FTargetIsDir || target.ends_with('/') || FileOps::IsFolder(target);
   LogInfo(VerbTrans() + " files: " + source.Path + " -> " + target);
   WarnOfLetters(*this, source.HasWildcards() ? FileOps::FolderOf(source.Path) : source.Path);
-  WarnOfLetters(*this, FTargetIsDir ? target : FileOps::FolderOf(target));
+  WarnOfTarget(*this, FTargetIsDir ? target : FileOps::FolderOf(target));
   if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);
   bool result = false;
   try {

@@ -7,6 +7,15 @@ namespace Brantex {
 using enum TDateSource;
 using enum TManipulationUnit;
 
+TDateTime DateIn(TMwAction& action, const std::string& name) {
+  const TVariant value = action.GetVariableValue(name);
+  if (!value.IsText()) return value.ToDateTime();
+  if (const auto date = TDateTimeUtils::TryReadWithZone(value.Text())) return *date;
+  const PVariable variable = action.GetVariableNameSpace()->ResolveVariable(name);
+  const auto shown = variable ? variable->GetDate() : std::nullopt;
+  return shown ? *shown : value.ToDateTime();
+}
+
 bool TDateTimeAction::Execute() {
   const std::string variable = ExpandVariableName(), format = ExpandFormat();
   TDateTime date = ReadSource();
@@ -51,7 +60,7 @@ TDateTime TDateTimeAction::ReadSource() {
   if (DateSource == UseUTC) return TDateTimeUtils::UtcNow();
   if (DateSource == UseCurrent) return Now();
   try {
-    return GetVariableValue(InputVariable).ToDateTime();
+    return DateIn(*this, InputVariable);
   } catch (const Exception& e) {
     throw EFailAction("Error getting datetime from input variable : " + e.Message());
   }

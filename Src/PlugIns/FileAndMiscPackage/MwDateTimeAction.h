@@ -11,6 +11,9 @@ CORVANE_ENUM(TManipulationType, "Add", "Subtract")
 enum class TManipulationUnit { Seconds, Minutes, Hours, Days, Weeks, Months, Years };
 CORVANE_ENUM(TManipulationUnit, "Seconds", "Minutes", "Hours", "Days", "Weeks", "Months", "Years")
 
+// The date that a variable holds or its text shows, also one such as 24/12/2026 that Get DateTime has written. Raises an EConvertError.
+TDateTime DateIn(TMwAction& action, const std::string& variable);
+
 // Puts a date and time into a variable, as a text of any form or as such, and moves it by some time before that.
 class TDateTimeAction : public TMwAction {
  public:

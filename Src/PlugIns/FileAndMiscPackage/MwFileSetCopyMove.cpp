@@ -30,7 +30,7 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FTotalSize = fileSet.GetTotalSize();
   std::string destination;
   if (!TryExpandPath(*this, "Destination Folder", DestinationFolder, destination)) return false;
-  WarnOfLetters(*this, destination);
+  WarnOfTarget(*this, destination);
   const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
   try {
     CheckPlace(destination);

@@ -51,12 +51,12 @@ TEST_F(TIniFileActionsTest, WritingChangesOneValueOnly) {
   const std::string write = "twriteinifileaction inifile=./a.ini section=S ";
   const std::string before = "; note\n[s]\na=1\n\n[T]\nb=\xFC";
   const std::pair<std::string, std::string> cases[] = {
-      {write + "valuename=A newvalue=ä", "; note\n[s]\nA=\xE4\n\n[T]\nb=\xFC"},
-      {write + "valuename=A newvalue=\" b \"", "; note\n[s]\nA=\" b \"\n\n[T]\nb=\xFC"},
-      {write + "valuename=c newvalue=yes valuetype=vtString", "; note\n[s]\na=1\nc=yes\n\n[T]\nb=\xFC\n"},
+      {write + "valuename=A newvalue=ä", "; note\n[s]\na=\xE4\n\n[T]\nb=\xFC"},
+      {write + "valuename=A newvalue=\" b \"", "; note\n[s]\na=\" b \"\n\n[T]\nb=\xFC"},
+      {write + "valuename=c newvalue=yes valuetype=vtString", "; note\n[s]\na=1\nc=yes\n\n[T]\nb=\xFC"},
       {write + "valuename=a newvalue=False valuetype=vtBool", "; note\n[s]\na=0\n\n[T]\nb=\xFC"},
       {write + "valuename=a deleteifblank=true", "; note\n[s]\n\n[T]\nb=\xFC"},
-      {"teraseinifilesectionaction inifile=./a.ini section=s", "; note\n[T]\nb=\xFC\n"},
+      {"teraseinifilesectionaction inifile=./a.ini section=s", "; note\n[T]\nb=\xFC"},
   };
   for (const auto& [action, after] : cases) {
     WriteAll("a.ini", before);

@@ -26,7 +26,7 @@ bool TMwListIterator::ReadItems() {
   if (!TryExpandPieces("Item List", ListOfItems->GetText(), list, false)) return false;
   FOrigin = list.GetOrigin();
   std::string text = std::move(list.Text), separator = "\t";
-  if (text.ends_with("\r\n")) text.resize(text.size() - 2);
+  if (text.ends_with('\n')) text.resize(text.size() - (text.ends_with("\r\n") ? 2 : 1));
   if (ListSeparator == lsCRLF) {
     if (const std::string name = BrokenNameIn(text); !name.empty())
       throw Exception("The name of this file holds a line break, so that nobody could tell it from two: " + name);

@@ -1,8 +1,10 @@
 #include "PlugIns/FileAndMiscPackage/MwTextFind.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Process/CommandText.h"
+#include "Core/Project/Writer.h"
 #include "Platform/Memory.h"
 
 namespace Brantex {
@@ -70,8 +72,10 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   TFileSpec path;
   std::optional<TChangedEntry> target;
   if (UseVariable) {
+    WarnIfUndefined(MwVariable);
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
+    source.Encoding = TEncoding::UTF8;
   } else {
     path = ExpandFile(SourcePath, "Could not expand source file path: ", "Source file path is blank.");
     if (ReplacementMode == trOriginalFile) {
@@ -150,7 +154,11 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
   if (!target || !isReplaced) return;
   if (FileOps::IsReadOnly(target->Path())) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
-  file.Write(target->Path());
+  try {
+    file.Write(target->Path());
+  } catch (const Exception& e) {
+    throw EFindReplaceException("Unable to write to:" + path + "\r\n" + e.what());
+  }
 }
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
@@ -169,19 +177,24 @@ TFileSpec TMwTextFindAction::ExpandFile(const std::string& value, const std::str
 std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
   std::string text;
   try {
-    text = blank.empty() ? ExpandExpression(value, true) : ExpandName(*this, value);  // the replacement, or what matches something
+    TExpandedText expanded = WithoutLastBreaks(ExpandPieces(value));
+    FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
+    text = std::move(expanded.Text);
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }
-  if (text.empty() && !blank.empty()) throw EFindReplaceException(blank);
+  if (text.empty()) throw EFindReplaceException(blank);
   return text;
 }
 
 std::string TMwTextFindAction::GetExpressionToMatch(const std::string& searched) const {
-  if (MatchRegExpr) return searched;
-  std::string pattern = RegEx::Escape(Text::Replace(searched, "\r\n", FLineBreak), MatchWildcards);
-  if (WholeWords) pattern = "\\b" + pattern + "\\b";
-  else if (WholeLinesOnly) pattern = "^" + pattern + "$";
+  const std::string lines = Text::Replace(searched, "\r\n", FLineBreak);
+  if (MatchRegExpr) return lines;
+  std::string pattern = RegEx::Escape(lines, MatchWildcards);
+  if (WholeWords) {  // no word begins or ends beside a sign: "C++" ends with one
+    const auto isWord = [&](const char* edge) { return MatchWildcards || RegEx::IsMatch(lines, edge); };
+    pattern = (isWord("(*UCP)\\A\\w") ? "\\b" : "") + pattern + (isWord("(*UCP)\\w\\z") ? "\\b" : "");
+  } else if (WholeLinesOnly) pattern = "^" + pattern + "$";
   return (CaseSensitive ? "" : "(?i)") + pattern;
 }
 
@@ -201,12 +214,21 @@ const TRegularExpression& TMwTextFindAction::Compile() {
 bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
   FailIfTerminated();
   // Texts in a project break their lines with CR LF. In a text that knows only LF they mean that.
-  FLineBreak = text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n";
+  const size_t end = text.find('\n');
+  FLineBreak = end != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n";
+  FNewBreak = FLineBreak;
+  if (!UseVariable)
+    FNewBreak = end == text.npos ? GetProjectBreaks(GetProjectFileName()) : end > 0 && text[end - 1] == '\r' ? "\r\n" : "\n";
   const TRegularExpression& expression = Compile();
   const auto started = std::chrono::steady_clock::now();
   TMatch match = expression.MatchWithin(std::move(text));
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - started);
   LogInfo("Match took :" + std::to_string(took.count()));
+  if (MatchRegExpr && !match.Success() && RegEx::IsMatch(FPattern, R"(\A(\^|\$|\\[AzZbB]|\(\?<?[=!][^()]*\))+\z)")) {
+    ActionLog().WarnOnce("places " + FPattern,
+                         "This expression only finds places, such as the start of a line, and these don't count. Let it "
+                         "find a letter there, too, as ^(.) does, and write $1 in the new text.");
+  }
   try {
     return ReplaceMatches(text, std::move(match));
   } catch (const Exception& e) {
@@ -252,15 +274,46 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
 
 std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   if (ReplacementMode == trNone) return {};
-  std::string replacement = ReplacementText;
-  if (ExpandVarsWhenReplacing) replacement = Expand(replacement, "Could not expand replacement string: ");
-  if (!MatchRegExpr) replacement = Text::Replace(replacement, "\r\n", FLineBreak);
-  if (!Substitute || replacement.find_first_of("\\$") == replacement.npos) return replacement;
-  if (!MatchRegExpr) {  // the whole match has no name there
-    for (const char* reference : {"$0", "$&", "${0}", "${&}"})
-      replacement = Text::Replace(replacement, reference, std::string("\\") + reference);
+  const std::string found = match.Value();
+  TExpandedText text = TExpandedText::Own(ReplacementText);
+  try {
+    if (ExpandVarsWhenReplacing) text = ExpandPieces(ReplacementText);
+  } catch (const Exception& e) {
+    throw EFindReplaceException(std::string("Could not expand replacement string: ") + e.what());
   }
-  return match.Result(replacement);
+  if (!found.ends_with('\n')) text = WithoutLastBreaks(std::move(text));  // a line goes on behind a program's output
+  std::string replacement = Substitute ? ReferencesIn(text) : std::move(text.Text);
+  const bool changesBreaks = MatchRegExpr && found.find_first_not_of("\r\n") == found.npos;
+  if (!changesBreaks) replacement = UseVariable ? Text::Replace(replacement, "\r\n", FNewBreak) : WithBreaks(replacement, FNewBreak);
+  return Substitute ? match.Result(replacement) : replacement;
+}
+
+// The last sign of a replacement when it would make a reference of what follows.
+static char OpenSignOf(std::string_view text) {
+  size_t i = 0;
+  while (i + 1 < text.size()) i += text.substr(i, 2) == "\\\\" || text.substr(i, 2) == "\\$" || text.substr(i, 2) == "$$" ? 2 : 1;
+  return i < text.size() && (text[i] == '\\' || text[i] == '$') ? text[i] : 0;
+}
+
+// The text for TMatch::Result. In what comes from outside, such as a password or a path, "$1" and "\1" are no groups, nor are they where such a
+// text goes on behind a sign of the project's own: "C:\\%VERSION%".
+std::string TMwTextFindAction::ReferencesIn(const TExpandedText& text) const {
+  std::string references;
+  for (size_t i = 0; i < text.Pieces.size(); ++i) {
+    std::string piece(text.TextOf(text.Pieces[i]));
+    if (text.Pieces[i].Origin >= TOrigin::Outside && !FIsRule) {
+      references += Text::Replace(Text::Replace(piece, "\\", "\\\\"), "$", "$$");
+      continue;
+    }
+    if (!MatchRegExpr) {  // the whole match has no name there
+      for (const char* reference : {"$0", "$&", "${0}", "${&}"}) piece = Text::Replace(piece, reference, std::string("\\") + reference);
+    }
+    const char sign = OpenSignOf(piece);
+    const bool isFollowed = i + 1 < text.Pieces.size() && (sign == '\\' || text.Pieces[i + 1].Origin >= TOrigin::Outside);
+    references += piece;
+    if (sign != 0 && isFollowed) references += sign;
+  }
+  return references;
 }
 
 // ---- What scripts and the log get ------------------------------------------------------------------------------------------------------
@@ -336,7 +389,7 @@ const TClass& TMwTextFindAction::Class() {
       .Published<&T::MwVariable>("MwVariable").Help("The variable to look into; needs usevariable").Needs("usevariable")
       .Published<&T::SourcePath>("SourcePath").Names<TFileName>().Help("The file to look into")
       .Published<&T::SearchString>("SearchString").Help("The text to look for")
-      .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression")
+      .Published<&T::MatchRegExpr>("MatchRegExpr").Help("Whether it is a regular expression. A place without text, such as ^ alone, is no match. With (*UCP) at its start, \\w and \\b know the letters of all languages. \\Q%NAME%\\E takes a value letter by letter")
       .Published<&T::CaseSensitive>("CaseSensitive").Help("Whether capital and small letters differ")
       .Published<&T::WholeWords>("WholeWords").Help("Whether only whole words count")
       .Published<&T::TextFindBehaviour>("TextFindBehaviour")
@@ -356,7 +409,7 @@ const TClass& TMwTextFindAction::Class() {
           .Needs("replacementmode=trDestinationVariable")
       .Published<&T::WholeLinesOnly>("WholeLinesOnly").Help("Whether only whole lines count")
       .Published<&T::Substitute>("Substitute")
-          .Help("Whether $1 in replacementtext stands for the first group, or for what the first * or ? took. Otherwise \"$1\" is written")
+          .Help("Whether $1 in replacementtext stands for the first group, or for what the first * or ? took. Otherwise \"$1\" is written, as it is where a file or a program gave it")
       .Published<&T::ExpandVarsWhenReplacing>("ExpandVarsWhenReplacing").Help("Whether variables in the new text are replaced")
       .Published<&T::ReplacementText>("ReplacementText").Help("What takes the place of each match; needs a replacementmode")
           .Needs("replacementmode!=trNone")

@@ -59,7 +59,7 @@ class TMwTextFindAction : public TMwAction {
   void ExecuteSingleFindReplace();
   void ExecuteFileSetFindReplace();
   void SearchInFile(const std::string& path);
-  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank = {});
+  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank);
   TFileSpec ExpandFile(const std::string& value, const std::string& failure, const std::string& blank);
   std::string GetExpressionToMatch(const std::string& searched) const;
   const TRegularExpression& Compile();
@@ -67,6 +67,7 @@ class TMwTextFindAction : public TMwAction {
   bool SearchInsideSourceString(std::string& text);
   bool ReplaceMatches(std::string& text, TMatch match);
   std::string GetReplacementString(const TMatch& match);
+  std::string ReferencesIn(const TExpandedText& text) const;
   void OnFoundText(const TMatch& match, std::string& replacement);
   void OnMatchGroup(const TMatch& match);
   void WriteToVariable(const std::string& text);
@@ -76,7 +77,8 @@ class TMwTextFindAction : public TMwAction {
   void FailIfTerminated();
 
   int FMatchCount = 0;
-  std::string FLineBreak;  // of the searched text
+  std::string FLineBreak, FNewBreak;  // of the searched text, and of what comes into it
+  bool FIsRule = false;               // a file gave the expression, and with it perhaps what refers to its groups
   std::string FPattern;
   std::optional<TRegularExpression> FExpression;  // of this pattern
 };

@@ -30,8 +30,41 @@ TEST_F(TMwTextFindTest, EveryWayToMatchFindsItsTextAndNoOther) {
       // Lines of a project are lines of the file, whatever breaks them.
       {"a\nb\n", "searchstring=\"a\\nb\" replacementtext=\"c\\nd\"", "c\nd\n"},
       {"a\r\nb\r\n", "searchstring=\"a\\nb\" replacementtext=\"c\\nd\"", "c\r\nd\r\n"},
+      {"a\nb\n", "searchstring=\"(a)\\nb\" matchregexpr=true substitute=true replacementtext=\"$1\\nd\"", "a\nd\n"},
+      {"a\nb\n", "searchstring=\\n matchregexpr=true replacementtext=\"\\n\"", "a\r\nb\r\n"},  // unless breaks are what is changed
+      {"C++ C", "searchstring=C++ wholewords=true replacementtext=x", "x C"},
   };
   for (const auto& [before, options, after] : cases) EXPECT_EQ(Replaced(before, options), after) << options;
+}
+
+TEST_F(TMwTextFindTest, WhatAFileGaveIsTextInTheNewOneToo) {
+  WriteAll("v", "1\\1$1\n");
+  const std::pair<const char*, const char*> cases[] = {
+      {"replacementtext=\"$1%V%;\"", "p=1\\1$1;\r\nq"},      // no group, and the line goes on
+      {"replacementtext=\"$1\\%V%;\"", "p=\\1\\1$1;\r\nq"},  // nor does a "\\" before it make one
+  };
+  for (const auto& [options, after] : cases) {
+    WriteAll("a", "p=x\r\nq");
+    Run("variable name=V\ntmwreadtextfileaction filename=v putcontentsinvar=true mwvariable=V\n"
+        "tmwtextfindaction sourcepath=a searchstring=(p=).* matchregexpr=true substitute=true replacementmode=trOriginalFile " +
+        std::string(options));
+    EXPECT_EQ(ReadAll("a"), after) << options;
+  }
+}
+
+TEST_F(TMwTextFindTest, AFileMayHoldWholeRules) {
+  WriteAll("from", "(a)(b)\n");
+  WriteAll("to", "$2$1\n");
+  WriteAll("a", "ab");
+  Run("variable name=F\nvariable name=T\ntmwreadtextfileaction filename=from putcontentsinvar=true mwvariable=F\n"
+      "tmwreadtextfileaction filename=to putcontentsinvar=true mwvariable=T\n"
+      "tmwtextfindaction sourcepath=a searchstring=%F% replacementtext=%T% matchregexpr=true substitute=true replacementmode=trOriginalFile");
+  EXPECT_EQ(ReadAll("a"), "ba");
+}
+
+TEST_F(TMwTextFindTest, AnExpressionThatOnlyFindsPlacesSaysSo) {
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=project.cvp5 searchstring=^ matchregexpr=true"),
+              HasSubstr("? This expression only finds places"));
 }
 
 TEST_F(TMwTextFindTest, AShortenedTitleIsNoBrokenExpression) {
@@ -90,7 +123,7 @@ TEST_F(TMwTextFindTest, ResultsGoToFilesAndVariables) {
       "destinationfile=d");
   EXPECT_EQ(ReadAll("b"), "no match");
   EXPECT_EQ(Variable("V"), "hat");
-  EXPECT_EQ(ReadAll("d"), std::string("m\0a\0t\0", 6));
+  EXPECT_EQ(ReadAll("d"), "mat");
 }
 
 TEST_F(TMwTextFindTest, TheCountDecidesBeforeAnythingIsWritten) {

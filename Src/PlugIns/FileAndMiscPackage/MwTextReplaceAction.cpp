@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwTextReplaceAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
@@ -51,8 +52,14 @@ bool TTextReplaceAction::ReplaceInFile(const TFileSpec& source, const TFileSpec&
   TTextFile file = TTextFile::Read(isNew ? path : target);
   std::optional<TTextFile> old;
   if (MatchRegularExpression && FileOps::IsFile(target)) old = isNew ? TTextFile::Read(target) : file;
-  if (DoReplaceVariables) file.Text = ExpandExpression(file.Text, true);
+  const std::string lineBreak = BreaksFor(*this, path, {});
+  if (DoReplaceVariables) {
+    const bool hasOneBreak = WithBreaks(file.Text, lineBreak) == file.Text;
+    file.Text = ExpandExpression(file.Text, true);
+    if (hasOneBreak) file.Text = WithBreaks(file.Text, lineBreak);  // values may bring others with them
+  }
   if (DoReplaceText && !ExpandTexts()) return false;
+  FReplacement = WithBreaks(FReplacement, lineBreak);
   if (DoReplaceText && !MatchRegularExpression && !ReplaceInLines(file.Text)) return false;
   if (mustWrite()) file.Write(target);
   if (DoReplaceText && MatchRegularExpression) {
@@ -73,7 +80,7 @@ bool TTextReplaceAction::ReplaceInFile(const TFileSpec& source, const TFileSpec&
 
 bool TTextReplaceAction::ExpandTexts() {
   if (!TryExpandExpression("SearchText", SearchText, FSearched, false)) return false;
-  if (!TryExpandText(*this, "ReplaceText", ReplaceText, FReplacement, false)) return false;
+  if (!TryExpandExpression("ReplaceText", ReplaceText, FReplacement, false)) return false;
   if (FSearched.find_first_of("\r\n") != FSearched.npos) throw Exception("Cannot search for text containing CR/LF characters");
   return true;
 }

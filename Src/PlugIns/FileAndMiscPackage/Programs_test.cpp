@@ -202,6 +202,20 @@ TEST_F(TProgramActionsTest, ACommandsFirstLineDoesntChooseItsShell) {
   EXPECT_EQ(Log(command, "variable name=DOSCMD defaultvalue=/bin/bash\n"), "/bin/bash\nok");
 }
 
+TEST_F(TProgramActionsTest, AnEmptyVariableLeadsNoDeletionElsewhere) {
+  const auto log = [&](const std::string& command, const std::string& folder) {
+    return Log("trundoscmdaction startindir=" + folder + " command=\"" + Text::Replace(command, "\"", "\\q") + "\"", "variable name=E\n");
+  };
+  for (const char* command : {"echo rm -rf %E%/*", "true; echo rm -rf \"%E%/\"*", "echo find %E%/ -delete", "cd %E% && echo rm -rf *",
+                              "cd \"%E%\"; echo rm -rf ./*", "cd %E%\\necho rm -rf *"})
+    EXPECT_THAT(log(command, "."), HasSubstr("! --> A variable is empty")) << command;
+  for (const char* command : {"echo rm -rf %E%/cache", "echo rm -rf x%E%/*", "cd .%E%; echo rm -rf *", "cd %E%; echo rm -f \"\" a",
+                              "ls -d %E%/*", "echo rm -f %E% ./*"})
+    EXPECT_THAT(log(command, "."), testing::Not(HasSubstr("! "))) << command;
+  EXPECT_THAT(log("echo rm -rf *", "%E%"), HasSubstr("! --> A variable is empty"));
+  EXPECT_THAT(log("echo", "%E%/"), HasSubstr("has become the root folder"));
+}
+
 TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(cd /d /tmp && touch new)", "! --> \"cd /d\" is for"},

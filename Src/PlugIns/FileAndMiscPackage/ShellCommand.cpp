@@ -7,7 +7,6 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "Core/Process/CommandText.h"
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Exception.h"
@@ -214,6 +213,40 @@ std::string SignForShell(const std::string& program, const std::string& paramete
   for (const std::string& word : Text::Split(parameters, ' ')) {
     if (word == "&&" || word == "||" || word == "|" || word == ">") return word;
     if (wantsFiles.contains(name) && word.find('*') != word.npos && word.find_first_of("\"'") == word.npos) return "*";
+  }
+  return {};
+}
+
+std::string FaultOfEmptied(const TShellCommand& command, bool isFolderEmpty) {
+  const std::vector<size_t>& emptied = command.GetEmptied();
+  if (emptied.empty() && !isFolderEmpty) return {};
+  const TShellText& text = command.GetText();
+  const std::vector<TToken>& tokens = text.Tokens();
+  const auto isWord = [](const TToken& token) { return token.Kind == TToken::Word; };
+  const auto isEmptied = [&](size_t from, size_t to) {
+    return std::ranges::any_of(emptied, [&](size_t place) { return place >= from && place <= to; });
+  };
+  const auto plain = [&](const TToken& token) { return Text::Replace(Text::Replace(text.TextOf(token), "\"", ""), "'", ""); };
+  for (auto token = tokens.begin(); token != tokens.end(); ++token) {
+    if (!isWord(*token)) continue;
+    const std::string word = plain(*token);
+    if (token->IsFirst && word == "cd") {
+      const auto next = token + 1;
+      const bool namesFolder = next != tokens.end() && isWord(*next) && !plain(*next).empty();
+      isFolderEmpty = !namesFolder && isEmptied(token->End, next == tokens.end() ? text.Text().size() : next->End);
+    }
+    const bool isRoot = word.starts_with('/') && isEmptied(token->Start, token->Start + 1),
+               isHere = isFolderEmpty && (word.starts_with('*') || word.starts_with('.')) && !word.starts_with("..");
+    if ((!isRoot && !isHere) || word.find_first_not_of("/*.") != word.npos) continue;
+    const auto first = std::find_if_not(std::reverse_iterator(token), tokens.rend(), isWord).base();
+    const auto end = std::find_if_not(token, tokens.end(), isWord);
+    const bool deletes = std::any_of(first, end, [&](const TToken& each) {
+      const std::string_view name = text.TextOf(each);
+      return name == "rm" || name.ends_with("/rm") || name == "-delete" || (isRoot && name.starts_with("--delete"));
+    });
+    if (deletes)
+      return "A variable is empty, so that this would delete what it isn't meant for: " +
+             text.Text().substr(first->Start, (end - 1)->End - first->Start);
   }
   return {};
 }

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/Process/ShellText.h"
+#include "Core/Process/CommandText.h"
 
 // What a project's command means to the shells of this machine.
 namespace Brantex::ShellCommand {
@@ -23,6 +23,10 @@ std::string NamingScripts(const std::string& command, const std::vector<std::str
 
 // Why the command can't do here what it says, since it was written for Windows; empty when it can. `folder`: in which it starts.
 std::string FaultOf(const TShellText& command, const std::string& folder);
+
+// Why it must not run: with an empty variable "rm -rf %FOLDER%/*" deletes the whole machine, and "cd %FOLDER%; rm -rf *" the folder where it happens
+// to be; so does the latter part where the folder to start in has become empty. Else empty.
+std::string FaultOfEmptied(const TShellCommand& command, bool isFolderEmpty);
 
 // What it probably doesn't mean so: a sentence for each.
 std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell);

@@ -235,6 +235,7 @@ TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
       {"searchtext=b replacetext=c matchregularexpression=true", "b\xFC", "c\xFC"},
       {"searchtext=b replacetext=Ł matchregularexpression=true", "b\xFC", "Łü"},
       {"searchtext=b doreplacetext=false doreplacevariables=true", "%X% b\n", "new b\n"},
+      {"searchtext=b replacetext=1\\n2", "a\nb\n", "a\n1\n2\n"},
   };
   for (const auto& [options, before, after] : cases) {
     WriteAll("a", before);

@@ -18,6 +18,11 @@ struct TValueActionsTest : TFilePackageTest {
   }
 };
 
+TEST_F(TValueActionsTest, AResultThatNoVariableTakesIsTold) {
+  WriteAll("a", "x");
+  EXPECT_THAT(Run("tfilehashaction filename=a variable=None"), HasSubstr("? Variable None is not defined or in scope.\n"));
+}
+
 // ---- Date and time ---------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TValueActionsTest, ADateIsMovedAndWrittenInAnyForm) {
@@ -37,6 +42,9 @@ TEST_F(TValueActionsTest, ADateIsMovedAndWrittenInAnyForm) {
   };
   for (const auto& [options, value] : cases) EXPECT_EQ(Result(from + options), value) << options;
   EXPECT_EQ(Result(from + "manipulationvalue=1 manipulationunit=Days", "btDateTime"), "2024-02-01 14:05:09");
+  EXPECT_EQ(Result("tdatetimeaction mwvariable=X usenow=false thedate=\"2026-12-01\" dateformat=dd/mm/yyyy\n"
+                   "tdatetimeaction mwvariable=X datesource=UseInputVariable inputvariable=X dateformat=yyyy-mm-dd"),
+            "2026-12-01");
   EXPECT_EQ(Result("tdatetimeaction mwvariable=X usenow=false thedate=36925 dateformat=yyyy"), "2001");
   EXPECT_EQ(Result("tdatetimeaction mwvariable=X usenow=false thedate=\"2024-02-29 18:30\" dateformat=d.m.yyyy/h:nn"), "29.2.2024/18:30");
   EXPECT_THAT(Result("tdatetimeaction mwvariable=X datesource=UseUTC dateformat=O"), EndsWith("Z"));

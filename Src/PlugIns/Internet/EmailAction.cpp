@@ -10,6 +10,8 @@
 
 namespace Brantex {
 
+static constexpr const char* kNoSender = "No sender has been specified: many servers refuse such a mail or drop it";
+
 // One of the four address lists: where it comes from, and how the log and searches call it.
 struct TEmailAction::TListInfo {
   const char *Prefix, *Type, *ShortType, *Caption, *VariableCaption, *NoVariable, *Failure;
@@ -91,6 +93,14 @@ void TEmailAction::SetUseEhlo(bool value) {
   if (!FUseEhlo) FAuthenticate = false;
 }
 
+std::vector<std::string> TEmailAction::GetDoubts() const {
+  std::vector<std::string> doubts;
+  if (!UseGlobalOptions && !FAuthenticate && !PopBeforeSMTP && !FUserId.empty())
+    doubts.push_back("Nobody logs in with userid and the password: authenticate is off");
+  if (From->Address.empty() && Sender->Address.empty()) doubts.push_back(kNoSender);
+  return doubts;
+}
+
 bool TEmailAction::Execute() {
   FTimedOut = false;
   if (GetRetryCount() == 0) {
@@ -128,7 +138,7 @@ bool TEmailAction::Prepare(TMail& mail) {
     step = "Unable to Set From Address or name";
     mail.Head.From = Expanded(*From);
     if (mail.Head.From.Address.empty()) mail.Head.From = mail.Head.Sender;  // no mail may be without
-    if (mail.Head.From.Address.empty()) LogWarning("No sender has been specified: many servers refuse such a mail or drop it");
+    if (mail.Head.From.Address.empty()) LogWarning(kNoSender);
     step = "Unable to Set Receipt Recipient Address or name";
     mail.Head.ReceiptTo = Expanded(*ReceiptRecipient);
   } catch (const std::exception& e) {

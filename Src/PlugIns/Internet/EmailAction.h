@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 
+#include "Core/ProjectCheck.h"
 #include "Platform/MailSession.h"
 #include "PlugIns/Internet/EmailAddresses.h"
 #include "PlugIns/Internet/EmailOptions.h"
@@ -19,7 +20,8 @@ class TEmailAction : public TServerAction,
                      public IMwTimeoutAction,
                      public IActionRenameVariableReferences,
                      public IMwCustomUnusedVariableSearch,
-                     public IActionSearchInternals {
+                     public IActionSearchInternals,
+                     public IDoubtfulAction {
  public:
   CORVANE_CLASS(TEmailAction)
   TEmailAction();
@@ -27,6 +29,7 @@ class TEmailAction : public TServerAction,
   void InitialiseScriptParams(TBuildScript& script) override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   bool GetCanTimeout() override { return true; }

@@ -276,6 +276,10 @@ TEST_F(TEmailActionTest, AProjectKeepsItsMails) {
   EXPECT_EQ(action->GetPassword() + action->From->GetText() + action->CopyTo->Item(0)->GetText(), "Kolibri-77Me <me@here>c@there");
   EXPECT_TRUE(action->GetAuthenticate());
   EXPECT_EQ(action->GetMode(), 1);
+  action->SetUserId("me");
+  EXPECT_TRUE(action->GetDoubts().empty());
+  action->SetAuthenticate(false);
+  EXPECT_EQ(action->GetDoubts().size(), 1u) << "who gives a user wants a login";
 }
 
 TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {

@@ -324,6 +324,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Published<&T::ProxyCookie>("ProxyCookie").Encrypted().Caption("Proxy password")
       .Section("Behaviour")
       .Published<&T::EnableTimeout>("EnableTimeout").Default(false)
+          .Help("Otherwise the download has all the time it needs, and fails when nothing comes for 15 minutes")
       .Published<&T::TimeoutLength>("TimeoutLength").Default(2).Help("Minutes for the whole download")
       .Published<&T::VerboseLogging>("VerboseLogging").Default(false)
       .Published<&T::GetResponseCode>("ResponseCode").Hidden();

@@ -1,5 +1,7 @@
 #include "Core/Actions/FlowControl/ForLoopAction.h"
 
+#include "Core/Actions/ActionLog.h"
+
 namespace Brantex {
 namespace {
 
@@ -30,7 +32,18 @@ void TMwForLoop::SetLoopValue(int64_t value) {
   if (!GetMwVariable().empty()) SetVariable(GetMwVariable(), AsNumber(value));
 }
 
+std::vector<std::string> TMwForLoop::GetDoubts() const {
+  if (GetMwVariable().empty()) return {};
+  for (PAction outer = GetParent(); outer; outer = outer->GetParent()) {
+    const auto loop = dynamic_cast<const TMwForLoop*>(outer.get());
+    if (loop && Text::Same(loop->GetMwVariable(), GetMwVariable()))
+      return {GetMwVariable() + " is the variable of the For Loop around this one, too: that one leaves out numbers then, or never ends"};
+  }
+  return {};
+}
+
 bool TMwForLoop::BeforeFirstIteration() {
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("variable", doubt);
   ReadRange();
   if (FStep != 0) {
     const double count = std::floor(double(FTo - FFrom) / double(FStep)) + 1;

@@ -1,15 +1,17 @@
 #pragma once
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
 // Counts from one number to another. Each of the three numbers may come from a variable, which is read again before every pass; a child that
 // changes the loop variable changes where the loop goes on.
-class TMwForLoop : public TMwBaseIterator {
+class TMwForLoop : public TMwBaseIterator, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TMwForLoop)
   TMwForLoop() { VariableNotCompulsory = true; }
   std::string GetFormattedDescription() override;
+  std::vector<std::string> GetDoubts() const override;
 
   int FromValue = 0, ToValue = 0, StepValue = 1;
   bool UseFromVariable = false, UseToVariable = false, UseStepVariable = false;

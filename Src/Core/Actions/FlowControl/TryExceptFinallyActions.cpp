@@ -76,7 +76,7 @@ bool TMwTryAction::ExecuteBlock() {
 // clang-format off
 const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
-      .Title("Try", "Try Catch Finally End")
+      .Title("Try", "Try Catch Finally End retry on error")
       .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.")
       .Published<&TMwTryAction::GetMaxRetryAttempts, &TMwTryAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0).Caption("Retry Attempts")
           .Help("How often the whole block runs again before its failure goes to Catch and Finally")
@@ -122,8 +122,8 @@ void TMwExceptAction::ResetBuildStatus() {
 const TClass& TMwExceptAction::Class() {
   static const TClass& info = Describe<TMwExceptAction, TMwExceptionBlockAction>("TMwExceptAction")
       .StoredAs("action.catch")
-      .Title("Catch", "Try Catch Finally End Except")
-      .Summary("Runs its children when the Try before it failed.")
+      .Title("Catch", "Try Catch Finally End Except on error failure")
+      .Summary("Runs its children when the Try before it failed. The run goes on as a success, unless a Raise Exception ends them.")
       .Published<&TMwExceptAction::ErrorsVariableName>("ErrorsVariableName").Help("Gets the lines of the error")
       .Published<&TMwExceptAction::ErrorActionVariableName>("ErrorActionVariableName").Help("Gets the title of the action that failed")
       .Published<&TMwExceptAction::AppendErrors>("AppendErrors").Help("Whether the lines go behind what the variable holds");

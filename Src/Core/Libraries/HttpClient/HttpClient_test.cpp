@@ -127,6 +127,10 @@ TEST_F(HttpClient, ServersMayFail) {
   auto unconnected = Client->CreateRequest("/");
   unconnected->ConnectionTimeout = 100;
   EXPECT_EQ(Send(Client, unconnected), "12002 : Timeout.");
+  for (const char* scheme : {"http", "https"}) {  // with no limit at all, too
+    const std::string url = scheme + ("://127.0.0.1:" + std::to_string(silent.Port));
+    EXPECT_THROW(THttpSession().Send({.Url = url, .Silence = 1}, {}), EHttpError);
+  }
 
   Client->SetBaseUri(Server.Address("https"));
   EXPECT_EQ(Get("/"), "12157 : An error occurred with a secure channel.");

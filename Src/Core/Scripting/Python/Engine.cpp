@@ -125,12 +125,12 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
   }
 
   std::shared_ptr<TScriptSite> NamesFor(const std::stop_token& stop) {
-    auto names = New<TScriptSite>(TScriptContext{FAction, stop}, New<TUserVarWrapper>(FAction, false));
-    names->AddItem("MwTriggerFiles", TriggerFiles(), false);
-    if (!FAction) return names;
-    auto variables = New<TScriptVariablesAccess>(FAction->GetVariableNameSpace());
-    for (const char* name : {"CVVariables", "MwVariables"}) names->AddItem(name, variables, false);
-    return names;
+    return New<TScriptSite>(TScriptContext{FAction, stop}, New<TUserVarWrapper>(FAction, false), [this](TScriptSite& site) {
+      site.AddItem("MwTriggerFiles", TriggerFiles(), false);
+      if (!FAction) return;
+      auto variables = New<TScriptVariablesAccess>(FAction->GetVariableNameSpace());
+      for (const char* name : {"CVVariables", "MwVariables"}) site.AddItem(name, variables, false);
+    });
   }
 };
 

@@ -28,11 +28,24 @@ void ShareNames() {
   dlopen(library.dli_fname, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
 }
 
+// With each thread that enters it, the interpreter takes a few pages from the system, and gives them back when that thread leaves. Both are slow
+// while other threads run.
+void KeepSmallBlocks() {
+  constexpr size_t kSmall = 64 << 10;
+  static PyObjectArenaAllocator system;
+  PyObject_GetArenaAllocator(&system);
+  PyObjectArenaAllocator own{
+      nullptr, [](void*, size_t size) { return size <= kSmall ? std::malloc(size) : system.alloc(system.ctx, size); },
+      [](void*, void* block, size_t size) { size <= kSmall ? std::free(block) : system.free(system.ctx, block, size); }};
+  PyObject_SetArenaAllocator(&own);
+}
+
 void Initialize() {
   PyPreConfig early;
   PyPreConfig_InitIsolatedConfig(&early);
   early.utf8_mode = 1;
   Check(Py_PreInitialize(&early));
+  KeepSmallBlocks();
   PyConfig config;
   PyConfig_InitIsolatedConfig(&config);
   config.user_site_directory = 1;

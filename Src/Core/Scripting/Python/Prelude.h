@@ -352,6 +352,7 @@ def start(self, start=threading.Thread.start):
         work()
 
     self._bootstrap, self._corvane_script = follow, values.get("script")
+    with_threads.add(id(self._corvane_script))
     start(self)
 
 
@@ -594,7 +595,7 @@ def run(project, site, library, units, variables):
             if library and library not in sys.path:
                 sys.path.insert(0, library)
         failure = execute(units, scope)
-        is_serving = finish_threads(scope)
+        is_serving = id(scope) in with_threads and finish_threads(scope)
         if failure:
             raise failure
         return [scope.get(name) for name in variables], None
@@ -607,8 +608,10 @@ def run(project, site, library, units, variables):
         keep_path()
         if not is_serving:
             scope.clear()
-        if any(getattr(thread, "_corvane_script", None) is scope for thread in threading.enumerate()):
-            gc.collect()  # a pool ends when nobody has it any more
+        if id(scope) in with_threads:
+            with_threads.discard(id(scope))
+            if any(getattr(thread, "_corvane_script", None) is scope for thread in threading.enumerate()):
+                gc.collect()  # a pool ends when nobody has it any more
         vars(current).clear()
         forks.finish()
 
@@ -618,6 +621,7 @@ def write_to_console(consoles=(sys.__stdout__, sys.__stderr__)):
 
 
 current = threading.local()  # the project and the script that the thread works for
+with_threads = set()  # the IDs of scripts that have started some
 OWN_PATH, OWN_FOLDERS = sys.path, tuple(folder + "/" for folder in sys.path)
 modules = Modules()
 modules.project = Project()

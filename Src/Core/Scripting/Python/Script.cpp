@@ -22,7 +22,8 @@ std::vector<TScript*>& Running() {
 // It belongs to the thread of a run that has made it, since the two have one current folder: that of their branch.
 class TWorker : public std::enable_shared_from_this<TWorker> {
  public:
-  static void Do(std::function<void()> job) {
+  // `tell` comes last: who hears of the end finds the thread free for the next script.
+  static void Do(std::function<void()> work, std::function<void()> tell) {
     static thread_local TOwner owner;
     std::shared_ptr<TWorker> worker = owner.Idle->Take();
     if (!worker) {
@@ -30,7 +31,7 @@ class TWorker : public std::enable_shared_from_this<TWorker> {
       worker->FIdle = owner.Idle;
       std::thread([worker] { worker->Work(); }).detach();
     }
-    worker->FJobs.Push(std::move(job));
+    worker->FJobs.Push({std::move(work), std::move(tell)});
   }
 
  private:
@@ -59,18 +60,23 @@ class TWorker : public std::enable_shared_from_this<TWorker> {
   void Work() {
     SetThreadName("Python scripts");
     while (auto job = FJobs.Pop()) {
-      (*job)();
-      job.reset();
-      if (!ProgramsOfThread(gettid()).empty()) return;  // a stop of the next script would end what this one has left running
-      std::lock_guard lock(FIdle->Lock);
-      if (!FIdle->HasOwner) return;
-      FIdle->Workers.push_back(shared_from_this());
+      std::exchange(job->Work, nullptr)();
+      const bool isFree = !HasPrograms() && BecomeIdle();  // a stop of the next script would end what this one has left running
+      job->Tell();
+      if (!isFree) return;
     }
   }
+  bool BecomeIdle() {
+    std::lock_guard lock(FIdle->Lock);
+    if (FIdle->HasOwner) FIdle->Workers.push_back(shared_from_this());
+    return FIdle->HasOwner;
+  }
 
+  struct TJob {
+    std::function<void()> Work, Tell;
+  };
   std::shared_ptr<TIdle> FIdle;
-
-  TMessageQueue<std::function<void()>> FJobs;
+  TMessageQueue<TJob> FJobs;
 };
 
 // What Python keeps for a project, as long as there is one. Under Python's lock.
@@ -112,7 +118,11 @@ void TScript::Run(const std::shared_ptr<TObject>& names, const std::stop_token& 
   if (stop.stop_requested()) throw EScriptStopped();
   TFinally leave([&] { FRun->Leave(); });
   FNames = names;
-  TWorker::Do([self = shared_from_this()] { self->Work(); });
+  TWorker::Do([self = shared_from_this()] { self->Work(); },
+              [self = shared_from_this()] {
+                self->FEnd.set_value();
+                self->FRun->EndServing();
+              });
   FRun->Serve(stop);
   if (!HasEnded(0)) {
     FRun->Leave();
@@ -166,8 +176,6 @@ void TScript::Work() {
     std::erase(Running(), this);
   }
   --ScriptsAtWork;
-  FEnd.set_value();
-  FRun->EndServing();
 }
 
 void TScript::Execute() {

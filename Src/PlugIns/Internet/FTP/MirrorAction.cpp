@@ -4,11 +4,13 @@
 #include <sys/stat.h>
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Masks.h"
+#include "Core/Utils/PathFaults.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
 #include "PlugIns/Internet/FTP/TransferActions.h"
@@ -79,6 +81,11 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (!TryExpandPath(*this, "Local Directory", LocalDir, localRoot)) return false;
   while (localRoot.size() > 1 && localRoot.ends_with('/')) localRoot.pop_back();
   if (!FileOps::IsFolder(localRoot)) return FailWith(*this, {"Local Directory " + localRoot + " does not exist."});
+  if (const std::string hint = PathFaults::HintOfMount(localRoot); !hint.empty()) {
+    if (DeleteOrphans && MirrorOperation == TFTPMirrorOperation::moLocalToRemote && std::filesystem::is_empty(localRoot))
+      return FailWith(*this, {hint + ": an empty folder would empty the server's"});
+    ActionLog().WarnOnce(hint, hint);
+  }
   TRun run{.Connection = connection, .LocalRoot = localRoot};
   std::optional<TTimeoutMonitorThread> limit;
   if (EnableTimeout) limit.emplace(*this);
@@ -124,7 +131,7 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   for (const std::string& text : MissingSwitches()) ActionLog().WarnOnce(text, text);
   if (CheckFileDate && !MirrorDateTime)
     ActionLog().WarnOnce("dates", "checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
-  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
+  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandRemoteFolder(*this, "Remote Directory", RemoteDir, folder))) return false;
   if (run.HasRemoteDir) client.ChangeFolder(folder);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);

@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/FTP/StepActions.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {
@@ -50,7 +51,7 @@ bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("Directory name", Directory, name, true)) return false;
+  if (!TryExpandRemoteFolder(*this, "Directory name", Directory, name)) return false;
   return Attempt("Directory deletion failed: " + name, [&] {
     connection.DeleteDir(name, Recursive);
     LogSuccess("Directory Deleted: " + name);

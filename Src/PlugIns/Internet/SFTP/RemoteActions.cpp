@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/SFTP/RemoteActions.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 
 namespace Brantex {
@@ -50,7 +51,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
 
 bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
-  if (!TryExpandExpression("Path", Path, path, true)) return false;
+  if (!TryExpandRemoteFolder(*this, "Path", Path, path)) return false;
   return Attempt("Removed Directory failed : ", [&] {
     connection.RemoveDirectory(path, FailIfNotEmpty);
     LogSuccess("Remote directory [" + path + "] removed");
@@ -94,7 +95,7 @@ const TClass& TSFTPRemoveFileAction::Class() {
 
 bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask;
-  if (!TryExpandExpression("RemotePath", RemotePath, path, true) || !TryExpandExpression("RemoteMask", RemoteMask, mask, true))
+  if (!TryExpandRemoteFolder(*this, "RemotePath", RemotePath, path) || !TryExpandExpression("RemoteMask", RemoteMask, mask, true))
     return false;
   return Attempt("Remove failed : ", [&] { connection.RemoveRemoteFiles(path, {mask, CaseSensitive, Recursive}); });
 }

@@ -1,0 +1,28 @@
+#include "Core/Utils/PathFaults.h"
+
+#include "TestSupport.h"
+
+namespace Brantex {
+
+TEST(PathFaults, NameADiskThatIsNotMounted) {
+  const TTempDir dir;
+  std::filesystem::create_directories(dir / "disk/daily");
+  std::filesystem::create_symlink(dir / "disk", dir / "link");
+  const std::vector<std::string> places = {"/proc", dir / "disk"};
+  const std::string hint = "Nothing is mounted at " + (dir / "disk") + ", which /etc/fstab has a disk or share for";
+  for (const char* path : {"disk", "disk/", "disk/daily/new", "link/daily"})
+    EXPECT_EQ(PathFaults::HintOfMount(dir / path, places), hint) << path;
+  for (const std::string& path : {dir / "diskette", dir / "", std::string("/proc/self"), std::string("/")})
+    EXPECT_EQ(PathFaults::HintOfMount(path, places), "") << path;
+}
+
+TEST(PathFaults, AVariableMayHoldTheRootButNotLeadThere) {
+  for (const char* value : {"", "/", "a"}) {
+    TExpandedText folder;
+    folder.AddValue(TExpandedText::Value(value, TOrigin::Text));
+    folder.AddOwn("/");
+    EXPECT_EQ(PathFaults::IsLostInRoot(folder), !*value) << value;
+  }
+}
+
+}  // namespace Brantex

@@ -80,7 +80,7 @@ bool TTextReplaceAction::ReplaceInFile(const TFileSpec& source, const TFileSpec&
 
 bool TTextReplaceAction::ExpandTexts() {
   if (!TryExpandExpression("SearchText", SearchText, FSearched, false)) return false;
-  if (!TryExpandExpression("ReplaceText", ReplaceText, FReplacement, false)) return false;
+  if (!TryExpandText(*this, "ReplaceText", ReplaceText, FReplacement, false)) return false;
   if (FSearched.find_first_of("\r\n") != FSearched.npos) throw Exception("Cannot search for text containing CR/LF characters");
   return true;
 }

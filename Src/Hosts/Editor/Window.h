@@ -50,6 +50,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   bool MayClose();
   bool MayLose();
   bool MayWriteOver(const QString& fileName);
+  bool MayReplace(const QString& why);
   bool HasItsFolder();
   QString Folder() const;
   void AskForProject();

@@ -65,6 +65,7 @@ class TMwTextFindAction : public TMwAction {
   // False when nothing was replaced; the text is the new one otherwise.
   bool SearchInsideSourceString(std::string& text);
   bool ReplaceMatches(std::string& text, TMatch match);
+  void WarnOfSwitches(const TMatch& match);
   std::string GetReplacementString(const TMatch& match);
   std::string ReferencesIn(const TExpandedText& text) const;
   void OnFoundText(const TMatch& match, std::string& replacement);

@@ -63,9 +63,15 @@ TEST_F(TMwTextFindTest, AFileMayHoldWholeRules) {
   EXPECT_EQ(ReadAll("a"), "ba");
 }
 
-TEST_F(TMwTextFindTest, AnExpressionThatOnlyFindsPlacesSaysSo) {
+TEST_F(TMwTextFindTest, WhatCameOutOtherwiseThanMeantIsTold) {
+  WriteAll("a", "project");
   EXPECT_THAT(Run("tmwtextfindaction sourcepath=project.cvp5 searchstring=^ matchregexpr=true"),
               HasSubstr("? This expression only finds places"));
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=^pro"), HasSubstr("? It is found as a regular expression only"));
+  EXPECT_THAT(
+      Run("tmwtextfindaction sourcepath=project.cvp5 searchstring=(begin) matchregexpr=true replacementtext=$1 replacementmode=trDestinationFile "
+          "destinationfile=a"),
+      HasSubstr("? \"$1\" is written as it stands"));
 }
 
 TEST_F(TMwTextFindTest, AShortenedTitleIsNoBrokenExpression) {

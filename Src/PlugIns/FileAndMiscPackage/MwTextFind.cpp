@@ -81,11 +81,11 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
     if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
     source = TTextFile::Read(path);
   }
-  const bool isReplaced = SearchInsideSourceString(source.Text);
+  const bool isChanged = SearchInsideSourceString(source.Text);
   SendMatchCount();
   CheckActionResult();
   FailIfTerminated();
-  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isReplaced)) return;
+  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isChanged)) return;
   source.HasMark = source.HasMark || WriteBOM;
   WriteReplacementString(std::move(source), path);
 }
@@ -134,14 +134,14 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
   std::optional<TFileTurn> turn;
   if (ReplacementMode != trNone) turn.emplace(*this, path);
   TTextFile file = TTextFile::Read(path);
-  const bool isReplaced = SearchInsideSourceString(file.Text);
+  const bool isChanged = SearchInsideSourceString(file.Text);
   FailIfTerminated();
   if (!CountsAllFiles()) {
     SendMatchCount();
     CheckActionResult();
     FMatchCount = 0;
   }
-  if (ReplacementMode == trNone || !isReplaced) return;
+  if (ReplacementMode == trNone || !isChanged) return;
   if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
   try {
@@ -265,8 +265,9 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
     return false;
   }
   replaced.append(input, copied);
+  const bool isChanged = replaced != input;  // else the file keeps its date, and nothing is built anew for it
   text = std::move(replaced);
-  return true;
+  return isChanged;
 }
 
 // A program's output of one line, such as a version, ends with a break that would part the line into which it comes. Where it begins a line it may

@@ -105,6 +105,17 @@ TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {
   EXPECT_TRUE(std::filesystem::is_symlink("link"));
 }
 
+TEST_F(TMwTextFindTest, ATextThatStaysTheSameKeepsItsDate) {
+  WriteAll("a", "v=1");
+  std::filesystem::last_write_time("a", {});
+  const std::string replace =
+      "tmwtextfindaction sourcepath=a searchstring=v=. matchregexpr=true replacementmode=trOriginalFile replacementtext=v=";
+  EXPECT_THAT(Run(replace + "1"), HasSubstr("Found 1 match"));
+  EXPECT_EQ(std::filesystem::last_write_time("a"), std::filesystem::file_time_type());
+  Run(replace + "2");
+  EXPECT_EQ(ReadAll("a"), "v=2");
+}
+
 TEST_F(TMwTextFindTest, WhatCannotBeWrittenLeavesTheFileAsItWas) {
   using namespace std::string_literals;
   for (const std::string& before : {"x \xFC"s, "\xEF\xBB\xBFx \xFC"s, "\xFF\xFEx\0?"s}) {

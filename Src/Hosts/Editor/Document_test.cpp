@@ -130,7 +130,8 @@ TEST_F(Documents, SayWhatASaveWouldLose) {
     TDocument::Open(file);
     ADD_FAILURE() << "an action was dropped";
   } catch (const std::exception& e) {
-    EXPECT_THAT(e.what(), testing::HasSubstr("a.cvp5:8: There is no action type or other object \"action.of.nobody\""));
+    EXPECT_THAT(e.what(), testing::AllOf(testing::HasSubstr("a.cvp5:8: There is no action type or other object \"action.of.nobody\""),
+                                         testing::HasSubstr("/ActionPackages/")));
   }
   WriteAll(file, Text::Replace(Text::Replace(ReadAll(file), "action.of.nobody", "action.group"), "colour = red", "enabled = perhaps"));
   auto document = TDocument::Open(file);

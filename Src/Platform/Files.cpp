@@ -276,11 +276,12 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
   TFinally closing([&] { close(file); });
   struct stat info {};
   if (fstat(file, &info) == 0 && S_ISFIFO(info.st_mode)) Fail<EFOpenError>("Cannot read", path, ESPIPE);
-  std::vector<char> block(1 << 18);
-  while (const ssize_t count = read(file, block.data(), block.size())) {
+  constexpr size_t kBlock = 1 << 18;
+  const auto block = std::make_unique_for_overwrite<char[]>(kBlock);  // clearing it would take longer than reading a small file
+  while (const ssize_t count = read(file, block.get(), kBlock)) {
     if (count < 0 && errno != EINTR) Fail<EFOpenError>("Cannot read", path);
     if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
-    if (count > 0) use({block.data(), size_t(count)});
+    if (count > 0) use({block.get(), size_t(count)});
   }
 }
 

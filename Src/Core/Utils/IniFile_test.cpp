@@ -60,6 +60,9 @@ TEST_F(IniFile, WritesLeaveTheRestAlone) {
   ini.WriteString("ONE", "A", "3");
   ini.WriteString("new", "n", "\u00e9");
   EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\na=3\r\nother=2\r\n\r\n[two]\r\nb=caf\xE9\r\n\r\n[new]\r\nn=\xE9\r\n");
+  std::filesystem::last_write_time(Dir / "a.ini", {});
+  ini.WriteString("one", "a", "3");
+  EXPECT_EQ(std::filesystem::last_write_time(Dir / "a.ini"), std::filesystem::file_time_type());
   ini.DeleteKey("one", "other");
   ini.EraseSection("two");
   EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\na=3\r\n\r\n[new]\r\nn=\xE9\r\n");
@@ -98,6 +101,18 @@ TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
   for (const auto& lock : std::filesystem::directory_iterator(Dir / "locks")) {  // which all users can list
     EXPECT_EQ(lock.path().filename().string().find(Dir.Path.filename().string()), std::string::npos) << lock.path();
   }
+}
+
+TEST_F(IniFile, WhoReadsWaitsOnlyWhereSomebodyMightWriteOverTheFile) {
+  WriteAll(Dir / "f", "");
+  std::filesystem::permissions(Dir / "f", std::filesystem::perms(0644));
+  std::filesystem::permissions(Dir.Path, std::filesystem::perms(0755));
+  const TFileMutex writer(Dir / "f");
+  TFileMutex reader;
+  reader.TimeOut = 0;
+  EXPECT_NO_THROW(reader.Acquire(Dir / "f", TFileMutex::ToRead));
+  std::filesystem::permissions(Dir / "f", std::filesystem::perms(0666));  // others can't put a new one into the folder
+  EXPECT_THROW(reader.Acquire(Dir / "f", TFileMutex::ToRead), Exception);
 }
 
 // Anybody can compute the name of a lock, and lie in wait there.

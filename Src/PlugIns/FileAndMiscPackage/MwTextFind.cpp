@@ -70,41 +70,48 @@ void TMwTextFindAction::CheckSettings() const {
 void TMwTextFindAction::ExecuteSingleFindReplace() {
   TTextFile source;
   std::optional<TFileTurn> turn;
-  std::string path;
+  TFileSpec path;
+  std::optional<TChangedEntry> target;
   if (UseVariable) {
     WarnIfUndefined(MwVariable);
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
     source.Encoding = TEncoding::UTF8;
   } else {
-    path = Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank.", true);
-    if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
-    source = TTextFile::Read(path);
+    path = ExpandFile(SourcePath, "Could not expand source file path: ", "Source file path is blank.");
+    if (ReplacementMode == trOriginalFile) {
+      turn.emplace(*this, path.Path);
+      target.emplace(path);
+    }
+    source = TTextFile::Read(target ? target->Path() : path.Path);
   }
-  const bool isReplaced = SearchInsideSourceString(source.Text);
+  const bool isChanged = SearchInsideSourceString(source.Text);
   SendMatchCount();
   CheckActionResult();
   FailIfTerminated();
-  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isReplaced)) return;
+  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isChanged)) return;
   source.HasMark = source.HasMark || WriteBOM;
-  WriteReplacementString(std::move(source), path);
+  if (ReplacementMode == trDestinationVariable || (ReplacementMode == trOriginalFile && UseVariable)) return WriteToVariable(source.Text);
+  if (!target) {
+    path = ExpandFile(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.");
+    target.emplace(path);
+  }
+  WriteToFile(source, path.Path, *target);
 }
 
-void TMwTextFindAction::WriteReplacementString(TTextFile text, const std::string& sourceFile) {
-  const bool toSource = ReplacementMode == trOriginalFile;
-  if (ReplacementMode == trDestinationVariable || (toSource && UseVariable)) {
-    const TVariableName& variable = toSource ? MwVariable : DestinationVariable;
-    LogInfo("Writing replaced data to variable " + variable + "...");
-    return SetVariable(variable, text.Text);
-  }
-  const std::string target =
-      toSource ? sourceFile : Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.", true);
-  LogInfo("Writing replaced data to file " + target);
-  if (FileOps::IsFile(target) && FileOps::IsReadOnly(target)) throw EFindReplaceException("Unable to delete destination file.");
+void TMwTextFindAction::WriteToVariable(const std::string& text) {
+  const TVariableName& variable = ReplacementMode == trOriginalFile ? MwVariable : DestinationVariable;
+  LogInfo("Writing replaced data to variable " + variable + "...");
+  SetVariable(variable, text);
+}
+
+void TMwTextFindAction::WriteToFile(const TTextFile& text, const std::string& name, const TChangedEntry& file) {
+  LogInfo("Writing replaced data to file " + name);
+  if (FileOps::IsFile(file.Path()) && FileOps::IsReadOnly(file.Path())) throw EFindReplaceException("Unable to delete destination file.");
   try {
-    text.Write(target);
+    text.Write(file.Path());
   } catch (const Exception& e) {
-    throw EFindReplaceException("Unable to write to:" + target + "\r\n" + e.what());
+    throw EFindReplaceException("Unable to write to:" + name + "\r\n" + e.what());
   }
 }
 
@@ -132,20 +139,24 @@ void TMwTextFindAction::ExecuteFileSetFindReplace() {
 void TMwTextFindAction::SearchInFile(const std::string& path) {
   LogInfo((ReplacementMode == trNone ? "Searching inside file " : "Replacing inside file ") + path + "...");
   std::optional<TFileTurn> turn;
-  if (ReplacementMode != trNone) turn.emplace(*this, path);
-  TTextFile file = TTextFile::Read(path);
-  const bool isReplaced = SearchInsideSourceString(file.Text);
+  std::optional<TChangedEntry> target;
+  if (ReplacementMode != trNone) {
+    turn.emplace(*this, path);
+    target.emplace(OfFileSet(path));
+  }
+  TTextFile file = TTextFile::Read(target ? target->Path() : path);
+  const bool isChanged = SearchInsideSourceString(file.Text);
   FailIfTerminated();
   if (!CountsAllFiles()) {
     SendMatchCount();
     CheckActionResult();
     FMatchCount = 0;
   }
-  if (ReplacementMode == trNone || !isReplaced) return;
-  if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
+  if (!target || !isChanged) return;
+  if (FileOps::IsReadOnly(target->Path())) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
   try {
-    file.Write(path);
+    file.Write(target->Path());
   } catch (const Exception& e) {
     throw EFindReplaceException("Unable to write to:" + path + "\r\n" + e.what());
   }
@@ -153,12 +164,23 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
 
-std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath) {
+TFileSpec TMwTextFindAction::ExpandFile(const std::string& value, const std::string& failure, const std::string& blank) {
+  TFileSpec file;
+  try {
+    file = PatternOf(WithoutLastBreaks(ExpandPieces(value)));
+  } catch (const Exception& e) {
+    throw EFindReplaceException(failure + e.what());
+  }
+  if (file.Path.empty()) throw EFindReplaceException(blank);
+  return file;
+}
+
+std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
   std::string text;
   try {
     TExpandedText expanded = WithoutLastBreaks(ExpandPieces(value));
-    if (!isPath) FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
-    text = isPath ? NativePath(expanded) : std::move(expanded.Text);
+    FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
+    text = std::move(expanded.Text);
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }
@@ -203,17 +225,35 @@ bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
   TMatch match = expression.MatchWithin(std::move(text));
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - started);
   LogInfo("Match took :" + std::to_string(took.count()));
-  if (MatchRegExpr && !match.Success() && RegEx::IsMatch(FPattern, R"(\A(\^|\$|\\[AzZbB]|\(\?<?[=!][^()]*\))+\z)")) {
-    ActionLog().WarnOnce("places " + FPattern,
-                         "This expression only finds places, such as the start of a line, and these don't count. Let it "
-                         "find a letter there, too, as ^(.) does, and write $1 in the new text.");
-  }
+  WarnOfSwitches(match);
   try {
     return ReplaceMatches(text, std::move(match));
   } catch (const Exception& e) {
     throw EFindReplaceException((MatchRegExpr ? "A syntax error occurred parsing the Regular Expression : "
                                               : "An internal error occurred parsing the input string : ") +
                                 e.Message());
+  }
+}
+
+// What somebody has meant who wrote it so, and what comes of it.
+void TMwTextFindAction::WarnOfSwitches(const TMatch& match) {
+  const auto warn = [this](const std::string& text) { ActionLog().WarnOnce(text, text); };
+  if (match.Success()) {
+    if (!MatchRegExpr || Substitute || ReplacementMode == trNone || match.Groups().size() < 2) return;
+    if (RegEx::IsMatch(ReplacementText, R"(\$\{?[1-9])")) warn("\"$1\" is written as it stands: substitute is off");
+    return;
+  }
+  if (MatchRegExpr) {
+    if (!RegEx::IsMatch(FPattern, R"(\A(\^|\$|\\[AzZbB]|\(\?<?[=!][^()]*\))+\z)")) return;
+    return warn(
+        "This expression only finds places, such as the start of a line, and these don't count. Let it find a letter there, too, as ^(.) "
+        "does, and write $1 in the new text.");
+  }
+  if (!RegEx::IsMatch(SearchString, R"(\A\^|\$\z|\.[*+]|\\[dws])")) return;
+  try {
+    if (TRegularExpression(SearchString, {RegExOption::MultiLine}).IsMatch(match.Input()))
+      warn("It is found as a regular expression only: matchregexpr is off");
+  } catch (const ERegularExpressionError&) {  // then it was meant as a text
   }
 }
 
@@ -247,8 +287,9 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
     return false;
   }
   replaced.append(input, copied);
+  const bool isChanged = replaced != input;  // else the file keeps its date, and nothing is built anew for it
   text = std::move(replaced);
-  return true;
+  return isChanged;
 }
 
 // A program's output of one line, such as a version, ends with a break that would part the line into which it comes. Where it begins a line it may

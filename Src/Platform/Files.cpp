@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -147,6 +148,20 @@ std::string MakePrivateFolder(const std::string& path) {
   return name;
 }
 
+// Who else may use a file, and what its owner or a server has noted with it. A file system may know neither.
+void CopyAttributes(const std::string& from, int to) {
+  constexpr const char* kRights = "system.posix_acl_access";
+  char names[4096], value[4096];
+  const ssize_t size = std::max<ssize_t>(listxattr(from.c_str(), names, sizeof names), 0);
+  bool hasRights = false;
+  for (const char* name = names; name < names + size; name += strlen(name) + 1) {
+    if (strcmp(name, kRights) != 0 && strncmp(name, "user.", 5) != 0) continue;
+    const ssize_t length = getxattr(from.c_str(), name, value, sizeof value);
+    if (length >= 0 && fsetxattr(to, name, value, size_t(length), 0) == 0) hasRights |= strcmp(name, kRights) == 0;
+  }
+  if (!hasRights) fremovexattr(to, kRights);  // those that the folder gives to new files
+}
+
 void CopyBytes(const std::string& from, const std::string& to, int flags) {
   const int file = open(to.c_str(), O_WRONLY | O_CLOEXEC | flags, 0600);
   if (file < 0) Fail<EFCreateError>("Cannot write", to);
@@ -283,8 +298,15 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
   if (!exists) return;
   struct stat made {};
   const bool isLikeOld = fstat(FFile, &made) == 0 && made.st_uid == old.st_uid && made.st_gid == old.st_gid;
-  // Only the administrator may; before fchmod, which it would undo.
-  [[maybe_unused]] const int kept = isLikeOld ? 0 : fchown(FFile, old.st_uid, old.st_gid);
+  // Only the administrator may give files away, others only to their groups; before fchmod, which it would undo.
+  if (!isLikeOld && fchown(FFile, old.st_uid, old.st_gid) != 0 && fchown(FFile, uid_t(-1), old.st_gid) != 0 && FPrivateFolder.empty()) {
+    // Whoever reads the file by its group would be locked out of a new one: the old one is written over.
+    close(std::exchange(FFile, -1));
+    unlink(FTemporary.c_str());
+    FPrivateFolder = MakePrivateFolder(path);
+    FFile = OpenTemporary(FPrivateFolder + "/", 0600, FTemporary);
+  }
+  CopyAttributes(FTarget, FFile);
   fchmod(FFile, old.st_mode & 07777);
 }
 

@@ -1,10 +1,12 @@
 #include "Platform/Files.h"
 
+#include <grp.h>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include "Platform/Encoding.h"
@@ -41,6 +43,37 @@ TEST(Files, ReplaceKeepsModeAndLink) {
   EXPECT_EQ(Mode(dir / "later"), 0600u);
   ReplaceFile("/dev/null", "x");
   EXPECT_TRUE(fs::is_character_file("/dev/null"));
+}
+
+TEST(Files, WhoMayReadAFileStillMayWhenItIsReplaced) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  TTempDir dir;
+  fs::permissions(dir.Path, fs::perms(0777));
+  const auto groupOf = [&] {
+    struct stat info {};
+    stat((dir / "file").c_str(), &info);
+    return info.st_gid;
+  };
+  for (const gid_t group : {gid_t(50), gid_t(60)}) {  // a group of the user's, and another one
+    WriteAll(dir / "file", "old");
+    ASSERT_EQ(chown((dir / "file").c_str(), 0, group), 0);
+    fs::permissions(dir / "file", fs::perms(0666));
+    const gid_t groups[] = {50};
+    ASSERT_TRUE(setgroups(1, groups) == 0 && setegid(65534) == 0 && seteuid(65534) == 0);
+    TFinally restoring([] { EXPECT_TRUE(seteuid(0) == 0 && setegid(0) == 0 && setgroups(0, nullptr) == 0); });
+    ReplaceFile(dir / "file", "new");
+    EXPECT_EQ(ReadFile(dir / "file"), "new");
+    EXPECT_EQ(groupOf(), group);
+  }
+  // Rights of the user 1: rw-, of the group: none, as the kernel keeps them.
+  const std::string rights(
+      "\2\0\0\0\1\0\6\0\xFF\xFF\xFF\xFF\2\0\6\0\1\0\0\0\4\0\0\0\xFF\xFF\xFF\xFF\x10\0\6\0\xFF\xFF\xFF\xFF\x20\0\0\0\xFF\xFF\xFF\xFF", 44);
+  if (setxattr((dir / "file").c_str(), "system.posix_acl_access", rights.data(), rights.size(), 0) != 0)
+    GTEST_SKIP() << "no such rights here";
+  ReplaceFile(dir / "file", "new");
+  std::string kept(44, 0);
+  EXPECT_EQ(getxattr((dir / "file").c_str(), "system.posix_acl_access", kept.data(), kept.size()), 44);
+  EXPECT_EQ(kept, rights);
 }
 
 TEST(Files, SavedContentIsOnTheDiskBeforeItTakesThePlaceOfTheOld) {

@@ -6,13 +6,15 @@
 #include <poll.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
-#include <sys/socket.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <bit>
 #include <charconv>
 #include <iterator>
 #include <mutex>
@@ -68,6 +70,39 @@ std::string FindProgram(const std::string& name, const std::vector<std::string>&
 
 std::optional<rlimit> givenFileLimit;  // where this process has raised its own
 
+// The programs that end with the engine, in memory that it shares with its guard, which reads it as a line of numbers. Each has a place of its own and
+// is written at once: whenever the engine is killed, none is there by half.
+class TGuardedPrograms {
+ public:
+  TGuardedPrograms() { std::ranges::fill(FPlaces, kNeverUsed); }
+
+  // May run in the memory that a new process borrows. False: no place is free.
+  bool Add(pid_t id) {
+    for (std::atomic<uint64_t>& place : FPlaces) {
+      uint64_t now = place;
+      if ((now == kFree || now == kNeverUsed) && place.compare_exchange_strong(now, TextOf(id))) return true;
+    }
+    return false;
+  }
+
+  void Remove(pid_t id) {
+    const auto place = std::ranges::find_if(FPlaces, [text = TextOf(id)](const auto& each) { return each == text; });
+    if (place != std::end(FPlaces)) *place = kFree;
+  }
+
+ private:
+  static constexpr uint64_t kFree = 0x2020202020202020, kNeverUsed = 0x0a0a0a0a0a0a0a0a;  // blanks, and the end of the line
+
+  static uint64_t TextOf(pid_t id) {
+    std::array<char, 8> text;
+    text.fill(' ');
+    std::to_chars(text.begin(), text.end() - 1, id);  // the system's numbers have seven digits at most
+    return std::bit_cast<uint64_t>(text);
+  }
+
+  std::atomic<uint64_t> FPlaces[512];
+};
+
 // All that the new process needs, prepared before it exists: between fork and exec only system calls are safe.
 struct TLaunch {
   const char* Program;
@@ -79,7 +114,7 @@ struct TLaunch {
   const TUser* User;
   bool HasTerminal;
   bool EndsWithEngine;
-  int Guard;  // is told of the program; -1: nobody
+  TGuardedPrograms* Guarded;  // none: nobody could end it
 };
 
 // A program must not ask whoever sits at the engine's terminal. Only where there is one it needs a session of its own, which costs the system much
@@ -100,13 +135,6 @@ void CloseOnExec(unsigned first, unsigned last) {
   rlimit most;  // an older system, or a container that doesn't know the call
   if (getrlimit(RLIMIT_NOFILE, &most) != 0) return;
   for (unsigned file = first; file <= last && file < std::min<rlim_t>(most.rlim_cur, 4096); ++file) fcntl(int(file), F_SETFD, FD_CLOEXEC);
-}
-
-// May run in the memory that a new process borrows.
-bool TellGuard(int orders, char sign, pid_t group, int flags = 0) {
-  char order[16] = {sign, ' '}, *end = std::to_chars(order + 2, std::end(order) - 1, group).ptr;
-  *end++ = '\n';
-  return send(orders, order, size_t(end - order), MSG_NOSIGNAL | flags) > 0;
 }
 
 int Prepare(const TLaunch& launch) {
@@ -137,7 +165,7 @@ int Prepare(const TLaunch& launch) {
   if (launch.User && !Become(*launch.User)) return errno;
   // A guard that sees the whole tree can end all of it; what is told to a program alone leaves its children without a parent. Not before Become:
   // another user's process would have lost the signal.
-  if (launch.EndsWithEngine && !TellGuard(launch.Guard, '+', getpid(), MSG_DONTWAIT)) prctl(PR_SET_PDEATHSIG, SIGTERM);
+  if (launch.EndsWithEngine && !(launch.Guarded && launch.Guarded->Add(getpid()))) prctl(PR_SET_PDEATHSIG, SIGTERM);
   if (launch.Folder && chdir(launch.Folder) != 0) return errno == ENOENT ? ENOTDIR : errno;
   execve(launch.Program, launch.Arguments, launch.Environment);
   return errno;
@@ -209,15 +237,10 @@ pid_t Start(const TLaunch& launch, int& error) {
 constexpr const char* kGuard = R"(exec 3<&0
 {
   trap '' INT TERM HUP
-  live=' '
-  while read -r sign id; do
-    case $sign in
-      +) live="$live$id " ;;
-      *) case $live in *" $id "*) live="${live%% $id *} ${live#* $id }" ;; esac ;;
-    esac
-  done
-  [ "$live" = ' ' ] && exit
-  all=$live groups=$live before=
+  while read -r nothing; do :; done  # until the engine has ended
+  read -r live <&1
+  [ "$live" ] || exit
+  all=" $live " groups=" $live " before=
   while [ "$all" != "$before" ]; do
     before=$all
     for file in /proc/[0-9]*/stat; do
@@ -241,43 +264,46 @@ constexpr const char* kGuard = R"(exec 3<&0
 } <&3 3<&- &
 )";
 
-// Where it takes its orders.
-int StartGuard() {
+TGuardedPrograms* StartGuard() {
+  const TFileHandle list(memfd_create("corvane-guard", MFD_CLOEXEC)), nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
   int ends[2];
-  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return -1;
-  const timeval longest{10, 0};  // one that somebody has halted must not halt the run
-  setsockopt(ends[1], SOL_SOCKET, SO_SNDTIMEO, &longest, sizeof longest);
-  const TFileHandle orders(ends[0]), nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
+  if (ftruncate(list.Get(), sizeof(TGuardedPrograms)) != 0 || pipe2(ends, O_CLOEXEC) != 0) return nullptr;
+  const TFileHandle end(ends[0]);  // the other one stays open as long as the engine lives
+  void* const memory = mmap(nullptr, sizeof(TGuardedPrograms), PROT_READ | PROT_WRITE, MAP_SHARED, list.Get(), 0);
+  if (memory == MAP_FAILED) return nullptr;
+  TGuardedPrograms* const guarded = new (memory) TGuardedPrograms;
   const std::vector<std::string> arguments = {"sh", "-c", kGuard, "corvane-guard"}, environment = {"PATH=/usr/bin:/bin"};
   std::vector<char*> words = Pointers(arguments), variables = Pointers(environment);
   const TLaunch launch{.Program = "/bin/sh",
                        .Arguments = words.data(),
                        .Environment = variables.data(),
                        .Folder = "/",
-                       .Streams = {orders.Get(), nothing.Get(), nothing.Get()},
+                       .Streams = {end.Get(), list.Get(), nothing.Get()},
                        .Nice = 0,
                        .User = nullptr,
                        .HasTerminal = true,  // a session of its own
                        .EndsWithEngine = false,
-                       .Guard = -1};
+                       .Guarded = nullptr};
   int error = 0;
   const pid_t starter = Start(launch, error);  // ends at once, and would else count among the programs of this thread
   while (starter > 0 && waitpid(starter, nullptr, 0) < 0 && errno == EINTR) {
   }
-  return ends[1];
+  return error ? nullptr : guarded;
 }
 
-int Guard() {
+TGuardedPrograms* Guarded() {
   static std::mutex lock;
   static pid_t owner = 0;
-  static int orders = -1;
+  static TGuardedPrograms* programs = nullptr;
   std::lock_guard held(lock);
-  if (std::exchange(owner, getpid()) != getpid()) orders = StartGuard();  // a fork of the engine has one of its own
-  return orders;
+  const pid_t self = getpid();
+  if (std::exchange(owner, self) != self) programs = StartGuard();  // a fork of the engine has one of its own
+  return programs;
 }
 
-// Waits for a guard that lags behind on a busy machine: it would end whoever has the number by then.
-void ForgetInGuard(pid_t group) { TellGuard(Guard(), '-', group); }
+void ForgetInGuard(pid_t id) {
+  if (TGuardedPrograms* const programs = Guarded()) programs->Remove(id);
+}
 
 // For systems that can't watch a process: a thread waits for its end.
 TFileHandle WatchByThread(pid_t id) {
@@ -363,7 +389,7 @@ TChild::TChild(const TStartInfo& info) {
                  info.User && info.User->Id != geteuid() ? &*info.User : nullptr,
                  HasTerminal(),
                  info.EndsWithEngine,
-                 info.EndsWithEngine ? Guard() : -1};
+                 info.EndsWithEngine ? Guarded() : nullptr};
 
   int error = 0;
   FId = Start(launch, error);

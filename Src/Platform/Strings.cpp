@@ -52,9 +52,7 @@ int TStrings::IndexOfName(std::string_view name) const {
 }
 
 std::string TStrings::GetText() const {
-  std::string out;
-  for (const std::string& line : FLines) out.append(line).append(LineBreak);
-  return out;
+  return FLines.empty() ? std::string() : Text::Join(FLines, LineBreak) + LineBreak;
 }
 
 void TStrings::SetText(std::string_view text) {

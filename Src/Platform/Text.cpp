@@ -48,11 +48,15 @@ locale_t Utf8Locale() {
   return locale;
 }
 
-template <class F>
+template <char (*MapPlain)(char), class F>
 std::string MapAll(std::string_view s, F map) {
   std::string out;
   out.reserve(s.size());
   for (size_t pos = 0; pos < s.size();) {
+    const auto plain = ptrdiff_t(out.size());
+    pos = AppendAscii(out, s, pos);
+    std::transform(out.begin() + plain, out.end(), out.begin() + plain, MapPlain);
+    if (pos == s.size()) break;
     size_t start = pos;
     char32_t c = Next(s, pos);
     if (c == kInvalid) out.append(s.substr(start, pos - start));
@@ -111,11 +115,13 @@ std::string Upper(std::string_view s) {
 }
 
 std::string LowerAll(std::string_view s) {
-  return MapAll(s, [](char32_t c) { return char32_t(towlower_l(wint_t(c), Utf8Locale())); });
+  if (IsAscii(s)) return Lower(s);
+  return MapAll<LowerChar>(s, [](char32_t c) { return char32_t(towlower_l(wint_t(c), Utf8Locale())); });
 }
 
 std::string UpperAll(std::string_view s) {
-  return MapAll(s, [](char32_t c) { return char32_t(towupper_l(wint_t(c), Utf8Locale())); });
+  if (IsAscii(s)) return Upper(s);
+  return MapAll<UpperChar>(s, [](char32_t c) { return char32_t(towupper_l(wint_t(c), Utf8Locale())); });
 }
 
 std::string_view TrimLeft(std::string_view s) {
@@ -185,7 +191,10 @@ std::vector<std::string> SplitLines(std::string_view s, bool keepLast) {
 }
 
 std::string Join(const std::vector<std::string>& parts, std::string_view separator) {
+  size_t size = 0;
+  for (const std::string& part : parts) size += part.size() + separator.size();
   std::string out;
+  out.reserve(size);
   for (size_t i = 0; i < parts.size(); ++i) {
     if (i) out.append(separator);
     out.append(parts[i]);

@@ -96,11 +96,35 @@ bool TVariant::CanConvertToString() const {
   }
 }
 
+std::string& TVariant::OwnText() {
+  if (const auto shared = SharedText()) FData = shared->Text;
+  return std::get<std::string>(FData);
+}
+
+uint64_t TVariant::HashOfText() const {
+  const auto shared = SharedText();
+  if (shared && shared->Hash != 0) return shared->Hash;
+  const uint64_t hash = std::hash<std::string>()(Text());
+  if (shared) shared->Hash = hash;
+  return hash;
+}
+
+void TVariant::ShareText() {
+  constexpr size_t kLong = 1000;
+  const auto own = std::get_if<std::string>(&FData);
+  if (own && own->size() >= kLong) FData = std::make_shared<const TSharedText>(std::move(*own));
+}
+
+std::shared_ptr<const TSharedText> TVariant::SharedText() const {
+  const auto shared = std::get_if<std::shared_ptr<const TSharedText>>(&FData);
+  return shared ? *shared : nullptr;
+}
+
 std::string TVariant::ToText() const {
   switch (FType) {
     case TVarType::Empty:
     case TVarType::Null: return {};
-    case TVarType::String: return std::get<std::string>(FData);
+    case TVarType::String: return Text();
     case TVarType::Boolean: return std::get<int64_t>(FData) ? "True" : "False";
     case TVarType::Date: {
       const TDateTime date{std::get<double>(FData)};
@@ -125,7 +149,7 @@ int64_t TVariant::ToInt64() const {
   if (auto d = std::get_if<double>(&FData)) return FloatToInt(*d);
   if (IsEmpty()) return 0;
   if (IsText()) {
-    const std::string& text = std::get<std::string>(FData);
+    const std::string& text = Text();
     if (auto i = TryStrToInt(text)) return *i;
     if (auto d = TryStrToFloat(text)) return FloatToInt(*d);
     if (auto b = TryStrToBool(text)) return *b ? -1 : 0;
@@ -148,7 +172,7 @@ double TVariant::ToDouble() const {
   if (auto d = std::get_if<double>(&FData)) return *d;
   if (IsEmpty()) return 0;
   if (IsText()) {
-    const std::string& text = std::get<std::string>(FData);
+    const std::string& text = Text();
     if (auto d = TryStrToFloat(text)) return *d;
     if (auto i = TryStrToInt(text)) return double(*i);
     throw EConvertError("'" + text + "' is not a valid floating point value");
@@ -162,8 +186,8 @@ bool TVariant::ToBool() const {
   if (auto d = std::get_if<double>(&FData)) return *d != 0;
   if (IsEmpty()) return false;
   if (IsText()) {
-    if (auto b = TryStrToBool(std::get<std::string>(FData))) return *b;
-    throw EConvertError("'" + std::get<std::string>(FData) + "' is not a valid boolean value");
+    if (auto b = TryStrToBool(Text())) return *b;
+    throw EConvertError("'" + Text() + "' is not a valid boolean value");
   }
   if (IsObject() && ToObject()) return DefaultValue(ToObject()).ToBool();
   Fail(KindName(*this), "Boolean");
@@ -171,7 +195,7 @@ bool TVariant::ToBool() const {
 
 TDateTime TVariant::ToDateTime() const {
   if (IsText()) {
-    const std::string& text = std::get<std::string>(FData);
+    const std::string& text = Text();
     if (auto value = TryStrToDateTime(text)) return *value;
     if (auto number = TryStrToFloat(text)) return CheckedDateTime(*number);
     return StrToDateTime(text);
@@ -192,7 +216,7 @@ std::shared_ptr<TVariantArray> TVariant::ToArray() const {
 bool TVariant::operator==(const TVariant& other) const {
   if (IsNumber() && other.IsNumber())
     return IsInteger() && other.IsInteger() ? ToInt64() == other.ToInt64() : ToDouble() == other.ToDouble();
-  return FType == other.FType && FData == other.FData;
+  return FType == other.FType && (IsText() ? Text() == other.Text() : FData == other.FData);
 }
 
 std::string FloatToStr(double value) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -45,6 +46,13 @@ class TVariant;
 struct TVariantArray {
   std::vector<size_t> Bounds;  // the number of elements of each dimension
   std::vector<TVariant> Items;
+};
+
+// A long text that variants share, since none of them changes it.
+struct TSharedText {
+  explicit TSharedText(std::string text) : Text(std::move(text)) {}
+  const std::string Text;
+  mutable std::atomic<uint64_t> Hash = 0;  // once somebody has asked for it
 };
 
 // A value of any kind. Every conversion of the system stands in Variant.cpp; one that is impossible raises EConvertError.
@@ -96,8 +104,15 @@ class TVariant {
   bool CanConvertToString() const;
 
   // The text of a variant that IsText, in place.
-  const std::string& Text() const { return std::get<std::string>(FData); }
-  std::string& Text() { return std::get<std::string>(FData); }
+  const std::string& Text() const {
+    const auto own = std::get_if<std::string>(&FData);
+    return own ? *own : std::get<std::shared_ptr<const TSharedText>>(FData)->Text;
+  }
+  std::string& OwnText();  // to be changed
+  uint64_t HashOfText() const;
+  // From now on a copy of this variant has its text without copying it, if it's a long one.
+  void ShareText();
+  std::shared_ptr<const TSharedText> SharedText() const;  // null when it isn't shared
 
   std::string ToText() const;  // empty and null give an empty text; Booleans "True" and "False"
   int64_t ToInt64() const;     // halves round to even
@@ -117,7 +132,9 @@ class TVariant {
 
  private:
   TVarType FType = TVarType::Empty;
-  std::variant<std::monostate, int64_t, double, std::string, std::shared_ptr<TObject>, std::shared_ptr<TVariantArray>> FData;
+  std::variant<std::monostate, int64_t, double, std::string, std::shared_ptr<TObject>, std::shared_ptr<TVariantArray>,
+               std::shared_ptr<const TSharedText>>
+      FData;
 };
 
 // Numbers as text: "." as decimal point, up to 15 significant digits, no trailing zeros.

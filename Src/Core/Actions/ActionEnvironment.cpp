@@ -59,25 +59,30 @@ std::optional<std::string> TActionEnvironment::Find(const std::string& name) {
 }
 
 std::vector<std::string> TActionEnvironment::All() {
-  std::vector<std::string> lines = Environment::Given(), made;
-  auto remove = [&](const std::string& name) {
-    std::erase_if(lines,
-                  [&](const std::string& line) { return line.size() > name.size() && line[name.size()] == '=' && line.starts_with(name); });
+  struct TLine {
+    size_t Place;
+    bool IsMade;  // of a variable that isn't the environment's own: others hide it also when they are spelt in another way
   };
+  std::vector<std::string> lines = Environment::Given();
+  std::unordered_multimap<std::string, TLine, Text::HashNoCase, Text::EqualNoCase> known;  // by their names
+  for (size_t i = 0; i < lines.size(); ++i) known.emplace(lines[i].substr(0, lines[i].find('=')), TLine{i, false});
   const std::vector<PVariableNameSpace> levels = Levels();
   for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
+    const bool isMade = !IsEnvironment(**level);
     for (const PVariable& variable : (*level)->ForPrograms()) {
       const std::string name = variable->GetName();
-      if (!IsEnvironment(**level)) {
-        for (const std::string& other : made) {
-          if (Text::Same(other, name)) remove(other);
-        }
-        made.push_back(name);
+      for (auto [line, end] = known.equal_range(name); line != end;) {
+        const bool isHidden = line->first == name || (isMade && line->second.IsMade);
+        if (isHidden) lines[line->second.Place].clear();
+        line = isHidden ? known.erase(line) : std::next(line);
       }
-      remove(name);
-      if (auto value = ValueOf(levels.front(), *variable)) lines.push_back(name + "=" + *value);
+      const auto value = ValueOf(levels.front(), *variable);
+      if (!value) continue;
+      known.emplace(name, TLine{lines.size(), isMade});
+      lines.push_back(name + "=" + *value);
     }
   }
+  std::erase(lines, "");
   return lines;
 }
 

@@ -596,10 +596,11 @@ bool TMwAction::IsVariableDefined(const std::string& name) {
 }
 
 void TMwAction::WarnIfUndefined(const std::string& name) {
-  if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
+  if (!IsVariableDefined(name)) ActionLog().WarnOnce("undefined " + Text::Lower(name), "Variable " + name + " is not defined or in scope.");
 }
 
 void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
+  if (!name.empty()) WarnIfUndefined(name);  // else the value is lost without a word
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, origin, beside);
 }
 

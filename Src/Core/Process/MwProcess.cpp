@@ -146,7 +146,7 @@ TStartInfo TMwProcess::Describe() {
   info.Arguments.emplace(info.Arguments.begin(), TPathUtils::Native(StripQuotes(Text::Trim(Executable))));
   info.Folder = TPathUtils::Native(StartDir);
   info.Nice = kNice[ThreadPriority];
-  if (ProcessorAffinity & ~ProcessorMask())
+  if (ProcessorAffinity && (ProcessorAffinity & ~ProcessorMask()))
     throw EProcessError("Process affinity mask " + std::to_string(ProcessorAffinity) + " is not valid on this system.");
   info.EndsWithEngine = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;

@@ -29,6 +29,17 @@ std::shared_ptr<TStrings> TMwListObject::GetListItems() const {
   return lines;
 }
 
+bool TMwListObject::Contains(const std::string& line) const {
+  const std::string wanted = Text::LowerAll(line);
+  const bool isPlain = Text::IsAscii(line);
+  std::lock_guard lock(FLock);
+  return std::ranges::any_of(FItems, [&](const TItem& item) {
+    const std::string& text = item.Text;
+    if (isPlain && Text::IsAscii(text) && text.find('\n') == text.npos && text.find('\r') == text.npos) return Text::Same(text, line);
+    return std::ranges::any_of(Text::SplitLines(text, true), [&](const std::string& part) { return Text::LowerAll(part) == wanted; });
+  });
+}
+
 void TMwListObject::ClearList() {
   std::lock_guard lock(FLock);
   FItems.clear();

@@ -42,6 +42,7 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   int GetCount() const;
   bool IsEmpty() const { return GetCount() == 0; }
   std::shared_ptr<TStrings> GetListItems() const;
+  bool Contains(const std::string& line) const;  // as one of these; capital and small letters count as the same
   void ClearList();
   void AddListItems(const std::string& text);  // each of its lines, the empty ones too
   void Push(const std::string& item, TOrigin origin = TOrigin::Expression, const TVariant& beside = {});

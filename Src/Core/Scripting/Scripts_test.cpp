@@ -106,8 +106,9 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "3 b=1 c ['c', 'd'] 1 ['B=1', 'C', 'D'] True True\nend\nok"},
       {"Python",
        "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\nprint(input('b'), end='')\n"
-       "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
-       "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\nok"},
+       "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)\n"
+       "CVVariables.Title = 10**20 + 7\nprint(CVVariables.Title)",
+       "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\n100000000000000000007\nok"},
       {"Python",
        "import os, tempfile\nname = os.path.join(tempfile.mkdtemp(), 'ü')\nwith open(name, 'w') as file: file.write('ö')\n"
        "print(open(name).read(), os.path.exists(name.encode()))\nos.remove(name)\nos.rmdir(os.path.dirname(name))",
@@ -145,6 +146,18 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"Python", "import logging\nlogging.error('broken')",
        "! ERROR:root:broken\n! Error in BeforeScript : Python, This Action did not execute.\nfailed"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
+}
+
+// The variable shares such a text with its readers until one of them changes it.
+TEST_F(TScriptsTest, ReadLongTextsOfVariables) {
+  const char* const loop =
+      "Title = String(1000, \"ü\") & \"ab\"\ns = Title\ns = s & \"c\"\nFor i = 999 To Len(Title)\nt = t & Mid(Title, i, 1)\nNext\n"
+      "Action.Echo t & Len(Title) & Len(s)\nTitle = Replace(Title, \"a\", \"x\")\nAction.Echo Mid(Title, 1000, 2) & Right(Title, 1) & Mid(s, 1001)";
+  EXPECT_EQ(Before("VBScript", loop), "üüab10021003\nüxbabc\nok");
+  EXPECT_EQ(Before("JavaScript",
+                   "Title = Array(1001).join('ü') + 'ab'; var old = Title; Action.Echo(Title.charAt(1000) + Title.length); Title += 'c';"
+                   "Action.Echo(Title.substr(1000) + old.substr(1000));"),
+            "a1002\nabcab\nok");
 }
 
 TEST_F(TScriptsTest, HaveTheModulesOfTheirOwnProject) {

@@ -35,7 +35,8 @@ bool TTextStream::IsAtLineEnd() { return IsAtEnd() || Rest().starts_with("\r\n")
 std::string TTextStream::Read(int count) {
   if (count < 0) FailScript(InvalidCall);
   if (count > 0 && IsAtEnd()) FailScript(InputPastEnd);
-  while (Text::Length(Rest()) < size_t(count) && ReadMore()) {
+  constexpr size_t kMostBytes = 3;  // of a unit
+  while (Rest().size() < kMostBytes * size_t(count) && Text::Length(Rest()) < size_t(count) && ReadMore()) {
   }
   size_t bytes = 0;
   for (int units = 0; units < count && bytes < Rest().size();) {

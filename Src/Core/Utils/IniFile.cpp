@@ -195,7 +195,7 @@ void TBrantexIniFile::Change(const std::function<void(TIniText&)>& change) {
   if (TPathUtils::FileExists(FFileName)) text.FLines.LoadFromFile(FFileName);
   change(text);
   text.FLines.SaveToFile(FFileName);
-  Load();
+  FText.FLines.Lines() = std::move(text.FLines.Lines());
 }
 
 std::string TBrantexIniFile::ReadString(std::string_view section, std::string_view ident, std::string_view missing) const {

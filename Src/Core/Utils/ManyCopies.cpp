@@ -12,8 +12,7 @@ namespace Brantex::FileOps {
 namespace {
 
 constexpr size_t kAhead = 16;        // so many files are written before their turn
-constexpr size_t kHelpers = 2;       // to make files and give them names takes about half as long as all else
-constexpr size_t kWorthHelp = 4;     // fewer are copied before anybody has come to help
+constexpr size_t kWorthHelp = 8;     // to wake somebody takes about as long as to copy a file
 constexpr off_t kSmall = 256 << 10;  // greater ones are copied in their turn, where a stop ends it
 constexpr size_t kBlock = 64 << 10;
 
@@ -138,34 +137,34 @@ bool TManyCopies::IsWritten(const std::string& source) const {
 
 void TManyCopies::Expect(const std::string& source, const std::string& target, std::vector<std::string> names) {
   auto way = std::make_shared<TWay>(source, target, std::move(names));
-  const bool isWorthHelp = way->Count >= kWorthHelp;
   {
     std::lock_guard lock(FLock);
     FWay.swap(way);
   }
   way.reset();
   FWay->MakeNext();
-  if (!isWorthHelp) return;
+  CallHelp();
+}
+
+void TManyCopies::CallHelp() {
+  if (FWay->Empty < kWorthHelp) return;
   try {
-    while (FHelpers.size() < kHelpers) FHelpers.emplace_back([this](const std::stop_token& stop) { Help(stop); });
+    if (!FHelper.joinable()) FHelper = std::jthread([this](const std::stop_token& stop) { Help(stop); });
   } catch (const std::system_error&) {  // no thread to be had: it takes longer
   }
-  FChanged.notify_all();
+  FChanged.notify_one();
 }
 
 void TManyCopies::Help(const std::stop_token& stop) {
   SetThreadName("Copying ahead");
-  const auto hasWork = [this] { return FWay && FWay->Empty > 0; };
+  const auto hasWork = [this] { return FWay && FWay->Empty >= kWorthHelp; };
   std::unique_lock lock(FLock);
   while (FChanged.wait(lock, stop, hasWork) && !stop.stop_requested()) {
-    // More mostly comes at once. To wake a thread for it would take the copier longer than a file.
-    for (int idle = 0; idle < 50 && !stop.stop_requested(); ++idle) {
-      const std::shared_ptr<TWay> way = FWay;
-      lock.unlock();
-      while (way && !stop.stop_requested() && way->WriteNext()) idle = 0;
-      std::this_thread::sleep_for(std::chrono::microseconds(20));
-      lock.lock();
+    const std::shared_ptr<TWay> way = FWay;
+    lock.unlock();
+    while (!stop.stop_requested() && way->WriteNext()) {
     }
+    lock.lock();
   }
 }
 
@@ -176,7 +175,7 @@ bool TManyCopies::CopyNew(const std::string& source, const std::string& target, 
   TFile* file = way.Find(name);
   if (!file) return false;
   way.MakeNext();
-  if (way.Turn % (kAhead / 2) == 0 && way.Empty > 0) FChanged.notify_all();  // somebody may have gone
+  CallHelp();
   while (file->State == TFile::Waiting) {
     if (!way.WriteNext()) file->State.wait(TFile::Waiting);
   }

@@ -139,6 +139,7 @@ bool DoesStringHaveWhitespace(std::string_view s) { return s.find_first_of("\t\n
 std::string TitleInOneLine(std::string title, size_t most) {
   if (title.find('\n') == kNone && title.find('\r') == kNone) return title;  // quicker than to look for both at once
   std::string joined;
+  joined.reserve(title.size());
   for (const std::string& line : Text::SplitLines(title)) {
     if (!Text::IsBlank(line)) joined.append(joined.empty() ? "" : " ").append(Text::Trim(line));
   }

@@ -9,11 +9,11 @@ using TArguments = std::vector<std::string>;
 
 TVariant SubString(const TVariant& text, const TArguments& arguments) {
   if (arguments.size() < 2) return text;
-  return Text::SubString(text.ToText(), TryStrToInt(arguments[0]).value_or(1), TryStrToInt(arguments[1]).value_or(0));
+  return Text::SubString(text.Text(), TryStrToInt(arguments[0]).value_or(1), TryStrToInt(arguments[1]).value_or(0));
 }
 
 TVariant Contains(const TVariant& text, const TArguments& arguments) {
-  return arguments.size() == 1 && !arguments[0].empty() && text.ToText().find(arguments[0]) != std::string::npos;
+  return arguments.size() == 1 && !arguments[0].empty() && text.Text().find(arguments[0]) != std::string::npos;
 }
 
 TVariant Dummy(const TVariant& text, const TArguments& arguments) {
@@ -46,7 +46,7 @@ constexpr TExpressionFunction kFunctions[] = {
     {OfText, "SubString", "start, length", "A part of it; the first character is 1", SubString},
     {OfText, "Contains", "text", "Whether the text stands in it: True or False", Contains},
     {OfText, "Length", nullptr, "The number of its characters",
-     [](const TVariant& text, const TArguments&) { return TVariant(int64_t(Text::Length(text.ToText()))); }},
+     [](const TVariant& text, const TArguments&) { return TVariant(int64_t(Text::Length(text.Text()))); }},
     {OfText, "Dummy", "text", "With another text behind it, unless it is empty", Dummy},
     {OfNumber, "Round", "", "The nearest whole number",
      [](const TVariant& number, const TArguments&) { return TVariant(number.ToInt64()); }},

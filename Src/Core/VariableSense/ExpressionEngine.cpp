@@ -96,7 +96,11 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
     case TVariableType::btString: break;
     case TVariableType::btVariant: {
       TVariant held = value();
-      if (held.IsObject() || held.IsArray()) return TExpandedText::Value({}, TOrigin::Text);
+      if (held.IsObject() || held.IsArray()) {
+        FWarnings.push_back({"no text " + Text::Lower(variable.GetName()),
+                             "The variable " + variable.GetName() + " holds a list or an object of a script, which gives no text here."});
+        return TExpandedText::Value({}, TOrigin::Text);
+      }
       if (!held.IsText()) return TExpandedText::Value(isMacro ? WrittenText(held, FMacro.Text) : variable.GetWritten(), TOrigin::Text);
       text = std::move(held.Text());  // a macro that is read twice at each level would never come to an end
       break;
@@ -176,6 +180,10 @@ TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
       if (FOptions.MaskPasswords) return "****";
       break;
     default: break;
+  }
+  if (!variable.GetIsMacro() && variable.GetFormatString().empty()) {
+    TVariant held = variable.GetAsVariant(FExpander, FAntiRecursion, true);  // shares a long text
+    if (held.IsText()) return held;
   }
   return variable.GetAsString(FExpander, FAntiRecursion, true);
 }

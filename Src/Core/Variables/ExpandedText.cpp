@@ -11,6 +11,18 @@ namespace {
 
 bool HasSign(std::string_view text) { return text.find('%') != text.npos || text.find('$') != text.npos; }
 
+// The next "%" or "$", or the end of the text. Two plain searches are many times faster than one for either sign; the second finds each piece in the
+// processor's cache.
+size_t NextSign(std::string_view text, size_t from) {
+  constexpr size_t kPiece = 8192;
+  for (; from < text.size(); from += kPiece) {
+    const std::string_view piece = text.substr(from, kPiece), before = piece.substr(0, piece.find('%'));
+    const size_t sign = std::min(before.size(), before.find('$'));
+    if (sign < piece.size()) return from + sign;
+  }
+  return text.size();
+}
+
 // Such a value may be part of a name that the project puts together: %%%KIND%_PATH%%.
 bool IsWord(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return std::isalnum(uint8_t(c)) || c == '_' || c == '-' || uint8_t(c) >= 0x80; });
@@ -42,7 +54,7 @@ bool AddReferences(std::string& out, std::string_view text, const TCounts& count
   bool hasAny = false;
   std::string added;
   for (size_t at = 0; at < text.size();) {
-    const size_t sign = std::min(text.find_first_of("%$", at), text.size());
+    const size_t sign = NextSign(text, at);
     added += text.substr(at, sign - at);
     at = sign;
     if (at == text.size()) break;
@@ -64,7 +76,7 @@ bool AddReferences(std::string& out, std::string_view text, const TCounts& count
 }  // namespace
 
 bool HasReference(std::string_view text) {
-  for (size_t at = text.find_first_of("%$"); at != text.npos; at = text.find_first_of("%$", at + 1)) {
+  for (size_t at = NextSign(text, 0); at < text.size(); at = NextSign(text, at + 1)) {
     if (EndOfReference(text, at) > at) return true;
   }
   return false;

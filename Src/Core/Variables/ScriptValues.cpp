@@ -27,8 +27,8 @@ void TScriptTexts::AddSource(std::string_view text) {
 
 bool TScriptTexts::HasSource(std::string_view text) { return !tInnermost || tInnermost->IsSource(text); }
 
-void TScriptTexts::Keep(const std::string& text, TOrigin origin) {
-  if (tInnermost) tInnermost->FKept.insert_or_assign(HashOf(text), origin);
+void TScriptTexts::Keep(const TVariant& text, TOrigin origin) {
+  if (tInnermost) tInnermost->FKept.insert_or_assign(text.HashOfText(), origin);
 }
 
 bool TScriptTexts::IsSource(std::string_view text) const {
@@ -58,7 +58,7 @@ TVariant GetForScript(IVariableNameSpace& names, const std::string& name) {
   const TVariant value = names.GetVariableValue(name);
   const PVariable variable = names.ResolveVariable(name);
   if (!variable || !value.IsText() || !tInnermost) return value;
-  if (const TOrigin origin = variable->GetOrigin(); origin != TOrigin::Expression) TScriptTexts::Keep(value.Text(), origin);
+  if (const TOrigin origin = variable->GetOrigin(); origin != TOrigin::Expression) TScriptTexts::Keep(value, origin);
   else TScriptTexts::AddSource(variable->GetIsMacro() ? variable->GetDefaultValue() : value.Text());
   return value;
 }

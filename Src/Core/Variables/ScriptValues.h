@@ -15,7 +15,7 @@ class TScriptTexts {
 
   static void AddSource(std::string_view text);               // a text of the script, or an expression that it reads
   static bool HasSource(std::string_view text);               // whether it stands so in what the project wrote; true outside of scripts
-  static void Keep(const std::string& text, TOrigin origin);  // a text that stands for itself: an unchanged copy of it still does
+  static void Keep(const TVariant& text, TOrigin origin);     // a text that stands for itself: an unchanged copy of it still does
 
  private:
   friend void SetFromScript(IVariableNameSpace& names, const std::string& name, const TVariant& value);

@@ -149,7 +149,8 @@ class TCustomVariable : public TSerializableObject, public IVariable {
 
   std::mutex FWriteLock;          // makes one step of reading and changing a value; taken before FLock
   mutable TMomentLock FLock;      // the texts, the value and the links; held for a copy only
-  TVariant FValue = "", FBeside;  // as in TValue
+  mutable TVariant FValue = "";   // as in TValue; a long text is shared with whoever reads it
+  TVariant FBeside;
   std::string FName, FGroupName, FDefaultValue, FFormatString, FComment, FNameSpace;
   TVariableExpanderFunc FExpander;
   std::weak_ptr<IVariableNameSpace> FVariableNamespace;

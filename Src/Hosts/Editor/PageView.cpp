@@ -102,6 +102,7 @@ struct TListEntryEdit : QLineEdit {
 // In a list below: what stands in the field is what the user has written, however an item goes on.
 void OfferItems(QComboBox& list) {
   TakeAnyLength(*list.lineEdit());
+  list.setInsertPolicy(QComboBox::NoInsert);  // Enter would choose an item that the page doesn't have
   list.completer()->setCompletionMode(QCompleter::PopupCompletion);
   list.completer()->setFilterMode(Qt::MatchContains);
 }

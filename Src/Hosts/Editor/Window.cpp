@@ -14,6 +14,15 @@ namespace {
 constexpr const char* kFilter = "Corvane projects (*.cvp5 *.cvx5 *.cvz5)";
 constexpr const char* kOpenFilter = "Corvane projects (*.cvp5 *.cvx5 *.cvz5 *.cvp4 *.cvz4 *.cvp3 *.cvz3 *.cvp2 *.cvz2 *.cvp *.cvz)";
 
+// Who is in a field or at a variable and takes one of these items from the menu means no action.
+bool GoesToField(int key, Qt::KeyboardModifiers modifiers = {}) {
+  QWidget* field = QApplication::focusWidget();
+  if (!qobject_cast<QLineEdit*>(field) && !qobject_cast<QPlainTextEdit*>(field) && !dynamic_cast<TVariableTable*>(field)) return false;
+  QKeyEvent press(QEvent::KeyPress, key, modifiers);
+  QApplication::sendEvent(field, &press);
+  return true;
+}
+
 template <class L>
 QWidget* Together(std::initializer_list<QWidget*> widgets, QMargins margins = {}, int spacing = 0) {
   auto* whole = new QWidget;
@@ -144,6 +153,7 @@ void TEditorWindow::MakeEditMenu() {
   })->setShortcuts({QKeySequence(QKeySequence::Redo), QKeySequence("Ctrl+Y")});
   FMenu->addSeparator();
   AddTreeItem("Cu&t", QKeySequence::Cut, [this] {
+    if (GoesToField(Qt::Key_X, Qt::ControlModifier)) return;
     const std::vector<PAction> chosen = FTree->Chosen();
     if (chosen.empty()) return;
     const PAction parent = chosen.front()->GetParent();
@@ -153,9 +163,15 @@ void TEditorWindow::MakeEditMenu() {
     const PAction next = FTree->Current();
     if (next && next->GetParent() == parent && parent->GetChildActionIndexOf(next.get()) == index) FBehindCut = next->GetObjectID();
   });
-  AddTreeItem("&Copy", QKeySequence::Copy, [this] { QApplication::clipboard()->setText(Q(FDocument->Copy(FTree->Chosen()))); });
-  AddTreeItem("&Paste", QKeySequence::Paste, [this] { Paste(); });
-  AddTreeItem("&Delete", QKeySequence::Delete, [this] { Delete(); });
+  AddTreeItem("&Copy", QKeySequence::Copy, [this] {
+    if (!GoesToField(Qt::Key_C, Qt::ControlModifier)) QApplication::clipboard()->setText(Q(FDocument->Copy(FTree->Chosen())));
+  });
+  AddTreeItem("&Paste", QKeySequence::Paste, [this] {
+    if (!GoesToField(Qt::Key_V, Qt::ControlModifier)) Paste();
+  });
+  AddTreeItem("&Delete", QKeySequence::Delete, [this] {
+    if (!GoesToField(Qt::Key_Delete)) Delete();
+  });
   AddTreeItem("Switch o&n or off", Qt::Key_Space, [this] {
     const std::vector<PAction> chosen = FTree->Chosen();
     if (chosen.empty()) return;

@@ -132,6 +132,24 @@ TEST(Editor, PastesWhatWasCopied) {
   EXPECT_EQ(tree->topLevelItem(0)->text(0), first) << "back in its place";
 }
 
+TEST(Editor, TakesItemsOfTheMenuForTheFieldInWhichOneWrites) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo one");
+  auto* field = qobject_cast<QPlainTextEdit*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  field->selectAll();
+  editor.Choose("Cut");
+  EXPECT_EQ(QApplication::clipboard()->text(), "echo one");
+  editor.Choose("Paste");
+  editor.Choose("Paste");
+  EXPECT_EQ(field->toPlainText(), "echo oneecho one");
+  field->selectAll();
+  editor.Choose("Delete");
+  EXPECT_EQ(field->toPlainText(), "");
+  EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 1);
+}
+
 TEST(Editor, ShowsTheExamples) {
   TTestEditor editor;
   for (const char* name : {"Backup", "FlowControl", "Texts", "Release"}) {
@@ -375,6 +393,14 @@ TEST(Editor, KeepsEachCharacterOfAMemo) {
   editor.Type("x");
   PAction action = editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0);
   EXPECT_EQ(Text::Replace(action->GetDescription(), "\r", ""), (text + "x").toStdString());
+}
+
+TEST(Editor, KeepsANameBehindWhichEnterIsPressed) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "for loop", "PASS");
+  editor.Press(Qt::Key_Return, {}, "\r");
+  EXPECT_EQ(GetText(*editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0), "MwVariable"), "PASS");
 }
 
 TEST(Editor, ShowsOfANameWhatIsWrittenAndStored) {

@@ -71,6 +71,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   std::optional<TFileTurn> turn;
   std::string path;
   if (UseVariable) {
+    WarnIfUndefined(MwVariable);
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
     source.Encoding = TEncoding::UTF8;

@@ -18,6 +18,11 @@ struct TValueActionsTest : TFilePackageTest {
   }
 };
 
+TEST_F(TValueActionsTest, AResultThatNoVariableTakesIsTold) {
+  WriteAll("a", "x");
+  EXPECT_THAT(Run("tfilehashaction filename=a variable=None"), HasSubstr("? Variable None is not defined or in scope.\n"));
+}
+
 // ---- Date and time ---------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TValueActionsTest, ADateIsMovedAndWrittenInAnyForm) {

@@ -10,7 +10,10 @@ namespace {
 template <class E, size_t N>
 E Named(const std::array<const char*, N>& names, const std::string& text, const char* what) {
   auto at = std::ranges::find_if(names, [&](const char* name) { return Text::Same(name, text); });
-  if (at == names.end()) throw Exception(std::string("Unknown ") + what + " : " + text);
+  if (at == names.end()) {
+    const std::string known = Text::Join(std::vector<std::string>(names.begin(), names.end()), ", ");
+    throw Exception(std::string("Unknown ") + what + " : " + text + ". It is one of " + known);
+  }
   return E(at - names.begin());
 }
 

@@ -195,10 +195,7 @@ std::string TMwListContainsAction::GetFormattedDescription() {
 
 bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
   const std::string value = ExpandExpression(ContainsValue, true);
-  const auto items = list.GetListItems();
-  const bool found = std::ranges::any_of(*items, [wanted = Text::LowerAll(WithoutLastBreaks(value))](const std::string& item) {
-    return Text::LowerAll(WithoutLastBreaks(item)) == wanted;
-  });
+  const bool found = list.Contains(std::string(WithoutLastBreaks(value)));
   Save(SaveToVariable, found);
   const bool fails =
       FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);

@@ -212,6 +212,7 @@ void TJavaScriptRuntime::TidyWorld() {
 
 void TJavaScriptRuntime::Close() {
   for (JSValueRef value : std::exchange(FProtected, {})) JSValueUnprotect(FContext, value);
+  ForgetLongText();
   std::vector<std::shared_ptr<TObject>> objects;
   {
     std::lock_guard lock(FBoxes->Lock);
@@ -369,6 +370,7 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
     for (const TVariant& item : value.ToArray()->Items) items.push_back(ToJS(item));
     return JSObjectMakeArray(FContext, items.size(), items.data(), nullptr);
   }
+  if (const auto shared = value.SharedText()) return LongTextToJS(shared);
   if (!value.IsObject()) return JSValueMakeString(FContext, TJSText(value.ToText()));
   auto object = value.ToObject();
   if (!object) return JSValueMakeNull(FContext);
@@ -381,6 +383,22 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
   JSObjectRef box = MakeBox(dispatch && dispatch->MemberKind(0) != TMemberKind::Value ? ListClass() : ObjectClass(), object, 0);
   JSObjectSetPrototype(FContext, box, Helper("Prototype"));
   return box;
+}
+
+// A loop may go through the text of a variable letter by letter.
+JSValueRef TJavaScriptRuntime::LongTextToJS(const std::shared_ptr<const TSharedText>& text) {
+  if (FLongText.lock() != text) {
+    ForgetLongText();
+    FLongValue = JSValueMakeString(FContext, TJSText(text->Text));
+    JSValueProtect(FContext, FLongValue);
+    FLongText = text;
+  }
+  return FLongValue;
+}
+
+void TJavaScriptRuntime::ForgetLongText() {
+  if (FLongValue) JSValueUnprotect(FContext, std::exchange(FLongValue, nullptr));
+  FLongText.reset();
 }
 
 TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {

@@ -88,6 +88,8 @@ class TJavaScriptRuntime : public IScriptRuntime {
   bool IsOwnName(JSObjectRef global, JSStringRef name);
   JSValueRef Helper(const char* name);      // of the part that is written in JavaScript
   JSValueRef Items(JSValueRef collection);  // as an array
+  JSValueRef LongTextToJS(const std::shared_ptr<const TSharedText>& text);
+  void ForgetLongText();
   JSObjectRef MakeBox(JSClassRef kind, const std::shared_ptr<TObject>& object, int member);
   [[noreturn]] void Raise(JSValueRef exception);
 
@@ -103,6 +105,8 @@ class TJavaScriptRuntime : public IScriptRuntime {
   int FLateLooks = 0;  // at the stop token, since the stop
   std::vector<TPlace> FPlaces;
   std::vector<JSValueRef> FProtected;  // what engine objects hold of the script
+  std::weak_ptr<const TSharedText> FLongText;  // the last one that the script has read
+  JSValueRef FLongValue = nullptr;             // and what it got
   std::vector<std::vector<TVariant>> FIndexes;
   uint64_t FScript = 0;  // tells this script from all others
   struct {

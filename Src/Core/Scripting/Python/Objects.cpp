@@ -39,11 +39,7 @@ void LoadDates() {
 TVariant NumberOf(PyObject* value) {
   int isTooLarge = 0;
   const int64_t number = PyLong_AsLongLongAndOverflow(value, &isTooLarge);
-  if (isTooLarge) {
-    const double real = PyLong_AsDouble(value);
-    if (PyErr_Occurred()) throw EPythonFailure();
-    return real;
-  }
+  if (isTooLarge) return TextOf(TRef(PyObject_Str(value)));  // a fraction would lose its last digits
   return number >= INT32_MIN && number <= INT32_MAX ? TVariant(int(number)) : TVariant(number);
 }
 

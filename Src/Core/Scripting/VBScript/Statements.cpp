@@ -57,7 +57,7 @@ bool TAssign::Append(TFrame& frame) const {
   if (!variable || !variable->IsText() || !FAppended->IsPlain(frame)) return false;
   std::string more;
   FAppended->Build(frame, more, 1);
-  variable->Text() += more;
+  variable->OwnText() += more;
   return true;
 }
 

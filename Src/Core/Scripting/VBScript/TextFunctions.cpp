@@ -25,18 +25,26 @@ TVariant OfText(const TValues& a, F f) {
   return TVariant(f(TextOf(a[0], room)));
 }
 
-bool IsLongVariable(const TValues& a) {
+// A long text that the script may ask again: that of its own variable, or the one that it shares with a variable of the project.
+bool IsLongVariable(const TValues& a, size_t i = 0) {
   constexpr size_t kLong = 1000;
-  return a[0].IsText() && a[0].Text().size() >= kLong && a.IsVariable(0);
+  return a[i].IsText() && a[i].Text().size() >= kLong && (a.IsVariable(i) || a[i].SharedText());
+}
+
+TPlaceInText& PlaceIn(TFrame& frame, const TValues& a, size_t i, TPlaceInText& own) {
+  return IsLongVariable(a, i) ? TPlaceInText::Of(frame.Id, a[i]) : own;
+}
+
+int LengthOf(TPlaceInText& place, std::string_view text) {
+  if (!place.Length) place.Length = int(Text::Length(text));
+  return *place.Length;
 }
 
 template <int BytesOfUnit>
 TVariant Length(TFrame& frame, const TValues& a) {
   return OfText(a, [&](const std::string& text) {
     if (!IsLongVariable(a)) return int(Text::Length(text)) * BytesOfUnit;
-    std::optional<int>& length = TPlaceInText::Of(frame.Id, a[0]).Length;
-    if (!length) length = int(Text::Length(text));
-    return *length * BytesOfUnit;
+    return LengthOf(TPlaceInText::Of(frame.Id, a[0]), text) * BytesOfUnit;
   });
 }
 
@@ -54,16 +62,9 @@ TVariant Left(TFrame&, const TValues& a) {
   return OfText(a, [&](const std::string& text) { return Text::SubString(text, 1, count); });
 }
 
-TVariant Right(TFrame&, const TValues& a) {
-  int count = Count(a, 1, 0, 0);
-  return OfText(a, [&](const std::string& text) {
-    int64_t length = int64_t(Text::Length(text));
-    return Text::SubString(text, std::max<int64_t>(length - count, 0) + 1, count);
-  });
-}
-
-// From the last place in the text, or from its start when that is nearer.
-std::string PieceOf(std::string_view text, TPlaceInText& place, uint64_t before, int count) {
+// Goes there from the last place in the text, or from its start when that is nearer. What is left of the units lies within the letter at the place, or behind
+// the end.
+uint64_t GoTo(std::string_view text, TPlaceInText& place, uint64_t before) {
   if (before < place.Unit / 2) place.Byte = place.Unit = 0;
   while (place.Unit > before) {
     while ((text[--place.Byte] & 0xC0) == 0x80) {
@@ -73,7 +74,20 @@ std::string PieceOf(std::string_view text, TPlaceInText& place, uint64_t before,
   uint64_t left = before - place.Unit;
   place.Byte = Text::SkipUnits(text, place.Byte, left);
   place.Unit = before - left;
+  return left;
+}
+
+std::string PieceOf(std::string_view text, TPlaceInText& place, uint64_t before, int count) {
+  const uint64_t left = GoTo(text, place, before);
   return Text::SubString(text.substr(place.Byte), int64_t(left) + 1, count);
+}
+
+TVariant Right(TFrame& frame, const TValues& a) {
+  int count = Count(a, 1, 0, 0);
+  return OfText(a, [&](const std::string& text) {
+    TPlaceInText own, &place = PlaceIn(frame, a, 0, own);
+    return PieceOf(text, place, uint64_t(std::max(LengthOf(place, text) - count, 0)), count);
+  });
 }
 
 TVariant Mid(TFrame& frame, const TValues& a) {
@@ -85,7 +99,7 @@ TVariant Mid(TFrame& frame, const TValues& a) {
 }
 
 // InStr([start,] text, what [, compare])
-TVariant InStr(TFrame&, const TValues& a) {
+TVariant InStr(TFrame& frame, const TValues& a) {
   bool hasStart = a.Count() > 2;
   size_t first = hasStart ? 1 : 0;
   int start = hasStart ? Count(a, 0, 1, 1) : 1;
@@ -94,18 +108,30 @@ TVariant InStr(TFrame&, const TValues& a) {
   const std::string &text = TextOf(a[first], textRoom), &what = TextOf(a[first + 1], whatRoom);
   if (what.empty()) return TVariant(start <= int(Text::Length(text)) ? start : 0);
   bool noCase = IsNoCase(a, first + 2);
+  TPlaceInText own, &place = PlaceIn(frame, a, first, own);
+  if (!noCase && GoTo(text, place, uint64_t(start) - 1) == 0) {
+    const size_t at = text.find(what, place.Byte);
+    return TVariant(at == text.npos ? 0 : start + int(Text::Length(std::string_view(text).substr(place.Byte, at - place.Byte))));
+  }
   return TVariant(int(noCase ? Text::Position(Text::LowerAll(what), Text::LowerAll(text), start) : Text::Position(what, text, start)));
 }
 
 // The last place that ends at or before the start.
-TVariant InStrRev(TFrame&, const TValues& a) {
+TVariant InStrRev(TFrame& frame, const TValues& a) {
   if (a[0].IsNull() || a[1].IsNull()) return TVariant::Null();
-  std::string text = a.Text(0), what = a.Text(1);
-  int length = int(Text::Length(text)), start = a.Long(2, -1);
+  std::string textRoom, what = a.Text(1);
+  const std::string& whole = TextOf(a[0], textRoom);
+  TPlaceInText own, &place = PlaceIn(frame, a, 0, own);
+  int length = LengthOf(place, whole), start = a.Long(2, -1);
   if (start == 0 || start < -1) Fail(InvalidCall);
   if (start > length || length == 0) return TVariant(0);
   if (what.empty()) return TVariant(start == -1 ? length : start);
-  if (start != -1) text = Text::SubString(text, 1, start);
+  const int end = start == -1 ? length : start;
+  if (!IsNoCase(a, 3) && GoTo(whole, place, uint64_t(end)) == 0) {
+    const size_t at = what.size() > place.Byte ? whole.npos : whole.rfind(what, place.Byte - what.size());
+    return TVariant(at == whole.npos ? 0 : end + 1 - int(Text::Length(std::string_view(whole).substr(at, place.Byte - at))));
+  }
+  std::string text = Text::SubString(whole, 1, end);
   if (IsNoCase(a, 3)) text = Text::LowerAll(text), what = Text::LowerAll(what);
   size_t at = text.rfind(what);
   return TVariant(at == text.npos ? 0 : int(Text::Length(std::string_view(text).substr(0, at))) + 1);
@@ -194,7 +220,8 @@ std::string CharacterOf(int code) {
 }
 
 char16_t FirstUnit(const TValues& a) {
-  std::u16string text = ToUtf16(Text::SubString(a.Text(0), 1, 1));
+  std::string room;
+  std::u16string text = ToUtf16(Text::SubString(TextOf(a[0], room), 1, 1));
   if (text.empty()) Fail(InvalidCall, "Asc");
   return text[0];
 }

@@ -207,6 +207,9 @@ TEST(VBScript, GoesThroughLongTexts) {
     s = s & "é"
     Check Len(s) & Mid(s, 1201), "1201é"
     Check Mid(Replace(s, "😀", "ü"), 300, 2) & Mid(Replace(s, "😀", "ö"), 300, 2), "üaöa"
+    Check InStr(2, s, "ab") & InStr(700, s, "😀") & InStr(700, s, "ab") & InStr(1, s, "AB", 1), "6017010601"
+    Check InStrRev(s, "ab") & InStrRev(s, "😀", 602) & InStrRev(s, "😀", 2) & InStrRev(s, "ab", 601), "60159910"
+    Check Right(s, 1) & Right(s, 3) & InStr(2000, s, "é") & InStrRev(s, "é"), "é😀é01201"
   )");
 }
 

@@ -413,6 +413,10 @@ static thread_local TPlaceInText tPlaceInText;
 
 TPlaceInText& TPlaceInText::Of(uint64_t frame, const TVariant& variable) {
   TPlaceInText& last = tPlaceInText;
+  if (const auto shared = variable.SharedText()) {
+    if (last.Shared.lock() != shared) last = {.Shared = shared};
+    return last;
+  }
   const std::string& text = variable.Text();
   const bool isSame = last.Frame == frame && last.Variable == &variable && last.Data == text.data() && last.Size == text.size();
   if (!isSame) last = {.Frame = frame, .Variable = &variable, .Data = text.data(), .Size = text.size()};

@@ -73,7 +73,8 @@ int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 
 // Where a script was in the text of a variable. Loops go through long texts letter by letter: who counts from the start each time takes ever longer.
 struct TPlaceInText {
-  uint64_t Frame = 0;  // of the call that reads it: while it lasts, the variable is there
+  std::weak_ptr<const TSharedText> Shared;  // or what follows, for the text that a variable has alone
+  uint64_t Frame = 0;                       // of the call that reads it: while it lasts, the variable is there
   const TVariant* Variable = nullptr;
   const char* Data = nullptr;
   size_t Size = 0, Byte = 0;

@@ -106,6 +106,7 @@ class TProjectCheck::TChecker {
     for (const TProperty* property : action->ClassType().Properties()) {
       if (property->Type.Names == TNameKind::None || !property->IsPublished || !property->Stored(*action)) continue;
       const std::string name = GetPropAsString(*action, *property);
+      if (property->Type.Names == TNameKind::Variable) CheckPercents(action, Text::Lower(property->Name), name);
       if (!IsPlainName(name)) continue;
       if (property->Type.Names == TNameKind::Variable) CheckVariable(action, Text::Lower(property->Name), name);
       else CheckObject(action, *property, name);
@@ -116,6 +117,14 @@ class TProjectCheck::TChecker {
       if (item.StringPropertySubType == TMwStringPropertySubtype::stMwVariable && IsPlainName(item.Value.ToText()))
         CheckVariable(action, "as." + Text::Lower(item.Name), item.Value.ToText());
     }
+  }
+
+  // Some actions expand such a name: then the variable holds that of another one.
+  void CheckPercents(const PAction& action, const std::string& property, const std::string& text) {
+    const std::string name = text.size() > 2 && text.starts_with('%') && text.ends_with('%') ? text.substr(1, text.size() - 2) : "";
+    if (!IsPlainName(name) || !action->IsVariableDefined(name)) return;
+    if (!IsVariable(*action, action->GetVariableNameSpace()->ResolveVariable(name)->GetDefaultValue()))
+      Warn("percent signs", action, property, "is the name of a variable, which stands here without percent signs: " + name);
   }
 
   // Expanding it would lock the files that were written with it.
@@ -213,8 +222,12 @@ class TProjectCheck::TChecker {
     for (int i = 0; i < action->GetScriptCount(); ++i) {
       TBuildScript& script = *action->GetScript(i);
       if (script.IsBlank()) continue;
-      if (const std::string error = SyntaxErrorOf(script); !error.empty()) Add(action, {}, error);
-      else if (Text::Same(script.GetName(), "Condition")) CheckReferences(action, script.GetScript());
+      const bool isCondition = Text::Same(script.GetName(), "Condition");
+      const std::string error = SyntaxErrorOf(script);
+      if (!error.empty()) Add(action, {}, error);
+      if (isCondition) CheckReferences(action, script.GetScript());
+      if (!error.empty()) continue;
+      if (isCondition) CheckCondition(action, script);
       else if (Text::Same(script.GetScriptLanguage(), "Python")) CheckAssignments(action, script);
     }
   }
@@ -346,6 +359,14 @@ class TProjectCheck::TChecker {
   }
 
   // In a condition, "%N%" is just a text with percent signs.
+  void CheckCondition(const PAction& action, TBuildScript& script) {
+    static const TRegularExpression assignment(R"(^\s*([A-Za-z_]\w*)\s*=(?![=>])[^;\n]*;?\s*$)", {});
+    const TMatch match = assignment.Match(script.GetScript());
+    const std::string name = match.Success() ? match.GroupValue(1) : std::string();
+    if (!name.empty() && IsVariable(*action, name) && !Text::Same(script.GetScriptLanguage(), "VBScript"))
+      Warn("assignment", action, {}, "The condition \"" + name + " =\" gives the variable a value. To compare it, write " + name + " ==");
+  }
+
   void CheckReferences(const PAction& action, const std::string& condition) {
     if (condition.find("ExpandExpression") != condition.npos) return;
     for (size_t start = condition.find('%'), end; start != condition.npos; start = end) {

@@ -193,7 +193,10 @@ bool TMwAction::DoExecute() {
   SetActionStatus(TMwActionStatus::bsRunning);
   HideEncryptedProperties();  // a script may have set some
   TActionLog& log = run.Log;
-  log.BeginExecution(!FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable));
+  const bool hasVariable = !FLogToVariable.empty() && IsVariableDefined(FLogToVariable);
+  log.BeginExecution(hasVariable && !FSuppressStatusMessages);
+  if (!FLogToVariable.empty() && !hasVariable)
+    log.WarnOnce("LogToVariable", "There is no variable \"" + FLogToVariable.Get() + "\" that could take the output");
   bool result = false;
   try {
     if (FExpandActionLogTitle && !run.IsTitleSound) CheckLogTitle();

@@ -96,6 +96,8 @@ TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
   EXPECT_EQ(Variable("OUT"), "one\r\n");  // of the last try
   EXPECT_NE(log.find("Secret = ****"), log.npos) << log;
   EXPECT_EQ(log.find("hello"), log.npos) << log;
+  log = Run("action.probe line=one logtovariable=%OUT%\nvariable name=OUT");
+  EXPECT_NE(log.find("There is no variable \"%OUT%\" that could take the output"), log.npos) << log;
 }
 
 TEST_F(ActionBase, WhatARunCollectsIsNeverTakenForAnExpression) {

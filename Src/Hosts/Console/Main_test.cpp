@@ -616,12 +616,21 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       {"VBScript", "HOME = 1 Then", "Condition script error at line 1, char 10: "},
       {"JavaScript", "HOME == 1 || /x/.test(HOME)", ""},
       {"JavaScript", "HOME = = 1", "Condition script error at line 1, char "},
+      {"JavaScript", "%HOME% == 1", "variables stand in scripts by their names, HOME"},
+      {"JavaScript", "HOME = 1", "To compare it, write HOME =="},
+      {"VBScript", "HOME = 1", ""},
   };
   for (const auto& [language, text, error] : conditions) {
     Write(std::string("action.group\n  action.script name=Condition scriptlanguage=") + language + " script=\"" + text + "\"\n");
-    EXPECT_EQ(Call("check p.cvp5"), *error ? rcValidationError : rcOK) << Output;
+    const bool isWrong = *error && !std::string_view(error).starts_with("To compare");
+    EXPECT_EQ(Call("check p.cvp5"), isWrong ? rcValidationError : rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(error));
+    EXPECT_EQ(Output.find("To compare") != Output.npos, *error && !isWrong);
   }
+  Write(
+      "variable name=N\nvariable name=WHICH defaultvalue=N\naction.variable.ifdefined mwvariable=%WHICH%\ntrundoscmdaction command=ls logtovariable=%N%\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("Warning: logtovariable is the name of a variable, which stands here without percent signs: N"));
   WriteAll(
       Settings.Folder / "p.cvp5",
       "project\nbegin\ntarget\nbegin\nname = Default\ntarget.dependencies\nbegin\ntarget.dependency\nbegin\ntargetid = Biuld\nend\nend\n"

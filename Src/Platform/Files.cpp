@@ -299,8 +299,9 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
   struct stat made {};
   const bool isLikeOld = fstat(FFile, &made) == 0 && made.st_uid == old.st_uid && made.st_gid == old.st_gid;
   // Only the administrator may give files away, others only to their groups; before fchmod, which it would undo.
-  if (!isLikeOld && fchown(FFile, old.st_uid, old.st_gid) != 0 && fchown(FFile, uid_t(-1), old.st_gid) != 0 && FPrivateFolder.empty()) {
-    // Whoever reads the file by its group would be locked out of a new one: the old one is written over.
+  const bool isKept = isLikeOld || fchown(FFile, old.st_uid, old.st_gid) == 0 || fchown(FFile, uid_t(-1), old.st_gid) == 0;
+  const bool needsGroup = (old.st_mode >> 3 & 7 & ~old.st_mode) != 0;  // who isn't in it may do less
+  if (!isKept && needsGroup && FPrivateFolder.empty()) {  // the group would be locked out of a new file: the old one is written over
     close(std::exchange(FFile, -1));
     unlink(FTemporary.c_str());
     FPrivateFolder = MakePrivateFolder(path);

@@ -56,8 +56,8 @@ TEST(Files, WhoMayReadAFileStillMayWhenItIsReplaced) {
   };
   for (const gid_t group : {gid_t(50), gid_t(60)}) {  // a group of the user's, and another one
     WriteAll(dir / "file", "old");
-    ASSERT_EQ(chown((dir / "file").c_str(), 0, group), 0);
-    fs::permissions(dir / "file", fs::perms(0666));
+    ASSERT_EQ(chown((dir / "file").c_str(), 65534, group), 0);
+    fs::permissions(dir / "file", fs::perms(0660));
     const gid_t groups[] = {50};
     ASSERT_TRUE(setgroups(1, groups) == 0 && setegid(65534) == 0 && seteuid(65534) == 0);
     TFinally restoring([] { EXPECT_TRUE(seteuid(0) == 0 && setegid(0) == 0 && setgroups(0, nullptr) == 0); });

@@ -603,8 +603,12 @@ void TMwAction::WarnIfUndefined(const std::string& name) {
 }
 
 void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
-  if (!name.empty()) WarnIfUndefined(name);  // else the value is lost without a word
-  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, origin, beside);
+  const PVariableNameSpace names = GetVariableNameSpace();
+  if (!names || name.empty()) return;
+  const PVariable variable = names->ResolveVariable(name);  // a value that it doesn't take would be lost without a word
+  if (!variable) WarnIfUndefined(name);
+  else if (variable->GetIsMacro()) ActionLog().WarnOnce("macro " + Text::Lower(name), "Variable " + name + " is a macro: its value stays.");
+  names->SetVariableValue(name, value, origin, beside);
 }
 
 void TMwAction::SetVariable(const std::string& name, TExpandedText value) {

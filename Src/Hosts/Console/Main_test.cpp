@@ -334,6 +334,12 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
   EXPECT_THAT(Output, HasSubstr("environment variable X"));
 }
 
+TEST_F(Runner, SaysInItsClosingLineWhatIsWrongAndNotWhatStandsBehindIt) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("trundoscmdaction command=\"a\\nb\\n%NONE%\\nc\\nd\\ne\""));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output.substr(Output.rfind("Failed in")), HasSubstr("\"NONE\" does not exist!"));
+}
+
 TEST_F(Runner, TellsNoSecretInItsClosingLine) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 variable name=PW variabletype=btPassword defaultvalue=topsecret

@@ -22,6 +22,8 @@ std::string InOneLine(const std::string& text) {
   for (const std::string& line : Text::SplitLines(text)) {
     if (!Text::IsBlank(line)) lines.emplace_back(Text::Trim(line));
   }
+  const bool isExcerpt = text.find("[Expression Error]") != text.npos;  // which quotes lines of the project's behind what is wrong
+  if (lines.size() > kMostLines && isExcerpt) lines.resize(kMostLines);
   if (lines.size() > kMostLines) lines.erase(lines.begin(), lines.end() - 1);
   std::string joined;
   for (const char c : Text::Join(lines, " ")) {

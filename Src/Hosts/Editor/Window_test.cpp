@@ -97,6 +97,21 @@ TEST(Editor, LeadsToWhatFailedAndStops) {
   EXPECT_TRUE(editor.Find<QLabel>("RunState")->text().startsWith("Stopped")) << editor.Find<QLabel>("RunState")->text().toStdString();
 }
 
+TEST(Editor, TakesNobodyAwayFromAFieldWhenARunFails) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "sleep 0.3; false");
+  Add(editor, "dos", "echo");
+  QWidget* field = QApplication::focusWidget();
+  editor.Window->Run();
+  editor.Wait(20);
+  QKeyEvent key(QEvent::ShortcutOverride, Qt::Key_A, {}, "a");
+  QApplication::sendEvent(field, &key);
+  for (int i = 0; i < 500 && !editor.Find<QPushButton>("Run")->isEnabled(); ++i) editor.Wait(10);
+  EXPECT_TRUE(editor.Find<QLabel>("RunState")->text().startsWith("Failed"));
+  EXPECT_EQ(QApplication::focusWidget(), field);
+}
+
 TEST(Editor, RunsAProjectThatNamesItsFolderOnlyWhenItHasOne) {
   TTestEditor editor;
   editor.Window->New();

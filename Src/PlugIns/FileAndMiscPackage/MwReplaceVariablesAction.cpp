@@ -4,6 +4,7 @@
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
 
 namespace Brantex {
@@ -74,6 +75,9 @@ std::string TMwReplaceVariablesAction::Expand(const std::string& text) {
     return TExpressionExpander::ExpandExpressionWithOptions({IgnoreDollarExpressions, IgnorePercentExpressions}, GetProject(),
                                                             GetVariableNameSpace(), text, FailOnVariableErrors);
   } catch (const Exception& e) {
+    const bool isDollar = HowToWriteSigns(text, e.Message()).starts_with("a dollar");
+    LogInfo(std::string("What isn't meant for this action stays as it is with ") +
+            (isDollar ? "ignoredollarexpressions = true" : "failonvariableerrors = false"));
     throw EVariableException("Could not expand variables: " + e.Message());
   }
 }

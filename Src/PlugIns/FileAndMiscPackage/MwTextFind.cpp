@@ -5,6 +5,7 @@
 #include "Core/Actions/FileTurn.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Writer.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Memory.h"
 
 namespace Brantex {
@@ -250,6 +251,24 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
   return true;
 }
 
+// A program's output of one line, such as a version, ends with a break that would part the line into which it comes. Where it begins a line it may
+// be a line of its own.
+static TExpandedText WithinLine(const TMatch& match, const TExpandedText& text) {
+  const size_t start = match.ByteStart();
+  const bool endsLine = match.Input()[match.ByteEnd() - 1] == '\n';
+  bool isInLine = (start > 0 && match.Input()[start - 1] != '\n') || text.Pieces.size() == 1;
+  TExpandedText out;
+  for (const auto& piece : text.Pieces) {
+    const std::string_view own = text.TextOf(piece), line = WithoutLastBreaks(own);
+    const bool isCut = piece.IsValue && piece.Origin >= TOrigin::Outside && isInLine && line.find('\n') == line.npos &&
+                       !(endsLine && &piece == &text.Pieces.back());
+    const std::string_view kept = isCut ? line : own;
+    piece.IsValue ? out.AddValue(TExpandedText::Value(std::string(kept), piece.Origin)) : out.AddOwn(kept);
+    if (!kept.empty()) isInLine = !kept.ends_with('\n');
+  }
+  return out;
+}
+
 std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   if (ReplacementMode == trNone) return {};
   const std::string found = match.Value();
@@ -259,7 +278,7 @@ std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   } catch (const Exception& e) {
     throw EFindReplaceException(std::string("Could not expand replacement string: ") + e.what());
   }
-  if (!found.ends_with('\n')) text = WithoutLastBreaks(std::move(text));  // a line goes on behind a program's output
+  if (std::ranges::any_of(text.Pieces, &TExpandedText::TPiece::IsValue)) text = WithinLine(match, text);
   std::string replacement = Substitute ? ReferencesIn(text) : std::move(text.Text);
   const bool changesBreaks = MatchRegExpr && found.find_first_not_of("\r\n") == found.npos;
   if (!changesBreaks) replacement = UseVariable ? Text::Replace(replacement, "\r\n", FNewBreak) : WithBreaks(replacement, FNewBreak);

@@ -41,6 +41,7 @@ TEST_F(TMwTextFindTest, WhatAFileGaveIsTextInTheNewOneToo) {
   WriteAll("v", "1\\1$1\n");
   const std::pair<const char*, const char*> cases[] = {
       {"replacementtext=\"$1%V%;\"", "p=1\\1$1;\r\nq"},      // no group, and the line goes on
+      {"replacementtext=\"%V%$1\"", "1\\1$1\r\np=\r\nq"},    // a line of its own before the text
       {"replacementtext=\"$1\\%V%;\"", "p=\\1\\1$1;\r\nq"},  // nor does a "\\" before it make one
   };
   for (const auto& [options, after] : cases) {

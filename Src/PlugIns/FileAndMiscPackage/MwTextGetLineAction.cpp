@@ -19,6 +19,8 @@ bool TMwTextGetLineAction::Execute() {
   if (GetExpandVars() && !TryExpandText(*this, "Source Text", std::string(text), text, true)) return false;
   const std::string separator = Separator();
   if (LineSepType == TMwLineSep::tlsCRLF) text = Text::Join(Text::SplitLines(text, true), separator);  // any line break counts
+  if (separator.find_first_of("\r\n") == separator.npos)
+    text.resize(WithoutLastBreaks(text).size());  // the end of the line is no part of its last item
   text = StrEnsureLast(text, separator);
   int index = LineToGet == TMwLine::tlIndex ? LineIndex : 0;
   if (LineToGet == TMwLine::tlLast) index = StrCountSubStr(text, separator) - 1;

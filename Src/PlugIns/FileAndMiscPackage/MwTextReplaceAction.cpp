@@ -77,7 +77,7 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
 
 bool TTextReplaceAction::ExpandTexts() {
   if (!TryExpandExpression("SearchText", SearchText, FSearched, false)) return false;
-  if (!TryExpandExpression("ReplaceText", ReplaceText, FReplacement, false)) return false;
+  if (!TryExpandText(*this, "ReplaceText", ReplaceText, FReplacement, false)) return false;
   if (FSearched.find_first_of("\r\n") != FSearched.npos) throw Exception("Cannot search for text containing CR/LF characters");
   return true;
 }

@@ -21,6 +21,8 @@ struct TValueActionsTest : TFilePackageTest {
 TEST_F(TValueActionsTest, AResultThatNoVariableTakesIsTold) {
   WriteAll("a", "x");
   EXPECT_THAT(Run("tfilehashaction filename=a variable=None"), HasSubstr("? Variable None is not defined or in scope.\n"));
+  EXPECT_THAT(Run("variable name=M ismacro=true\ntfilehashaction filename=a variable=M"),
+              HasSubstr("? Variable M is a macro: its value stays.\n"));
 }
 
 // ---- Date and time ---------------------------------------------------------------------------------------------------------------------
@@ -131,6 +133,7 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
       {get + "sourcetext=xöy linetoget=tlLast lineseptype=tlsCustom customlinesepchar=ö", "y"},
       {get + "usefile=true filename=list linetoget=tlLast lineseptype=tlsLF expandvars=true", "word"},
       {get + "usefile=true filename=list linetoget=tlLast", "%Word%"},  // others may have written it
+      {get + "usefile=true filename=list linetoget=tlLast lineseptype=tlsCustom customlinesepchar=o", "rd%"},
       {get, "Loaded text.\n! Unable to read line [First]. No text was provided.\nfailed"},
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;

@@ -9,7 +9,8 @@ class TRunProgramFrame : public TPropertyPage {
   explicit TRunProgramFrame(bool isCommand = false) : TPropertyPage("Program") {
     if (isCommand) {
       Heading("DOS command");
-      Memo("txtParams", "Command", "Params").WithHint("DOS Command to execute");
+      Memo("txtParams", "Command", "Params")
+          .WithHint("What the shell does, in one line or more. With \"set -e\" as the first line it ends at the first failure");
     } else {
       Heading("Program file");
       Edit("txtProgramFile", "", "ProgramName").File("Select Program File", "All Files (*.*)|*.*|Program Files (*.exe,*.com)|*.exe;*.com");
@@ -53,9 +54,11 @@ class TRunDOSReadme : public TPropertyPage {
   TRunDOSReadme() : TPropertyPage("Read Me") {
     Heading("Important - Read Me");
     Note("",
-         "The Run DOS Command action is designed for running built in commands in the DOS shell.  Examples of these are \"DIR\", \"CD\", "
-         "\"TREE\", etc.  For a full list of available DOS shell commands, type \"HELP\" at the DOS prompt.");
-    Note("", "You should also run BATCH files (*.bat) using the Run DOS Command action.");
+         "The command goes to a shell, /bin/sh, as in a terminal: cd, pipes, wildcards and several lines work. Commands for Windows and "
+         "BATCH files (*.bat) don't.");
+    Note("",
+         "After a line that fails the next one runs, and only the last one decides whether the action fails. With \"set -e\" as the first "
+         "line the command ends there.");
     Note("", "If you want to run an executable program, then use the \"Execute Program\" action.");
   }
 };

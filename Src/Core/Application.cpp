@@ -113,7 +113,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
   try {
     auto reader = TProjectReaderFactory::CreateReader(fileName);
     {
-      TFileMutex mutex(fileName);
+      TFileMutex mutex(fileName, TFileMutex::ToRead);
       FProject = ReadWithoutErrors(*reader, fileName, FNeedsAllTypes);
     }
     FProject->RenewCopiedIDs();
@@ -327,7 +327,7 @@ void TMwApplication::ForEachAction(const std::function<void(TMwAction&)>& call) 
 }
 
 void TMwApplication::ReadSideFiles(bool attemptToUpgrade) {
-  TFileMutex mutex(FFileName);
+  TFileMutex mutex(FFileName, TFileMutex::ToRead);
   FProject->LoadProjectInfo(attemptToUpgrade);
   try {
     FProject->LoadBreakPoints();

@@ -10,6 +10,8 @@ namespace Brantex {
 namespace {
 
 constexpr uintptr_t kPage = 2 << 20;
+constexpr int kMostKept =
+    32 << 20;  // larger blocks go back to the system at once; the limit would get here by itself, had nobody touched these settings
 
 void UseLargePages(char* begin, char* end) {
   char* const first = begin + (kPage - reinterpret_cast<uintptr_t>(begin) % kPage);
@@ -23,10 +25,15 @@ void PrepareMemory(size_t bytes) {
   mallopt(M_MMAP_MAX, 0);  // the block is to become the free end of the heap
   char* const block = static_cast<char*>(std::malloc(bytes));
   mallopt(M_MMAP_MAX, 65536);
-  mallopt(M_MMAP_THRESHOLD, 32 << 20);  // where it would get to by itself, had nobody touched these settings
+  mallopt(M_MMAP_THRESHOLD, kMostKept);
   if (!block) return;
   UseLargePages(block, block + bytes);
   std::free(block);
+}
+
+void KeepFreedMemory() {
+  mallopt(M_TRIM_THRESHOLD, kMostKept);
+  mallopt(M_MMAP_THRESHOLD, kMostKept);
 }
 
 void ReserveText(std::string& text, size_t size) {

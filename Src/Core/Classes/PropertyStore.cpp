@@ -1,5 +1,7 @@
 #include "Core/Classes/PropertyStore.h"
 
+#include <charconv>
+
 namespace Brantex {
 namespace {
 
@@ -94,8 +96,8 @@ std::string TPropertyStore::TItem::StoredText() const {
   const std::string text = Value.ToText();
   if (PropertyType != ptDouble || TryStrToFloat(text) == Value.ToDouble() || std::isnan(Value.ToDouble())) return text;
   char digits[32];
-  std::snprintf(digits, sizeof digits, "%.17g", Value.ToDouble());
-  return digits;
+  // snprintf would write a comma once a Python script has chosen the locale of the process.
+  return {digits, std::to_chars(digits, digits + sizeof digits, Value.ToDouble(), std::chars_format::general, 17).ptr};
 }
 
 void TPropertyStore::AddProperty(const PropertyDefinition& definition) {

@@ -17,7 +17,7 @@ std::string TSideFile::GetSibling(const std::string& extension) const {
 
 std::optional<TXmlDocument> TSideFile::Load() const {
   if (FFileName.empty() || !TPathUtils::FileExists(FFileName)) return {};
-  TFileMutex mutex(FFileName);
+  TFileMutex mutex(FFileName, TFileMutex::ToRead);
   try {
     return TXmlDocument::FromFile(FFileName);
   } catch (const Exception& e) {

@@ -39,6 +39,17 @@ class TGuardedFile {
   const std::string& Path() const { return FPath; }
   bool IsWritable() const { return FIsWritable; }
 
+  // Whether each writer puts a new file in its place, and no one ever writes over it.
+  bool IsAlwaysWhole() const {
+    const auto isMineAlone = [](const struct stat& what) {
+      const bool isForGroup = (what.st_mode & S_IWGRP) && what.st_gid != what.st_uid;  // most systems give each user a group of his own
+      return what.st_uid == geteuid() && (what.st_mode & S_IWUSR) && !isForGroup && !(what.st_mode & S_IWOTH);
+    };
+    struct stat named {};
+    return FExists && isMineAlone(FFile) && isMineAlone(FFolder) && lstat(FPath.c_str(), &named) == 0 && IsSame(named, FFile) &&
+           FFile.st_dev == FFolder.st_dev;  // not mounted there by itself
+  }
+
   TFileHandle MakeLock(const std::string& lock) const {
     const bool isMine = !FExists && IsForAll(FFolder);  // whoever makes a file there is the only one who may replace it
     const struct stat& like = FExists ? FFile : FFolder;
@@ -145,10 +156,10 @@ TFileHandle SharedLocks::Make(const std::string& path, mode_t mode, uid_t user, 
   return file;
 }
 
-void TFileMutex::Acquire(std::string_view fileName) {
+void TFileMutex::Acquire(std::string_view fileName, TUse use) {
   Release();
   const TGuardedFile file(fileName);
-  if (!file.IsWritable()) return;
+  if (!file.IsWritable() || (use == ToRead && file.IsAlwaysWhole())) return;
   // Everybody can list the folder of the locks, but not every folder of a file; a name may even hold a password.
   FLock = SharedLocks::PathOf("file-" + THash::GetHashString(file.Path(), TFileHashAlgorithm::SHA256));
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(TimeOut);

@@ -13,14 +13,17 @@ namespace Brantex {
 // whole at any time and need none. Where no lock can be made, the file itself is locked: it may then be replaced once, at the end. For one thread.
 class TFileMutex {
  public:
+  enum TUse { ToChange, ToRead };  // the latter locks only what somebody might write over, not put a new file in its place
+
   TFileMutex() = default;
   // Holds the lock at once.
   explicit TFileMutex(std::string_view fileName, int timeOut = 40000) : TimeOut(timeOut) { Acquire(fileName); }
+  TFileMutex(std::string_view fileName, TUse use) { Acquire(fileName, use); }
   ~TFileMutex() { Release(); }
   TFileMutex(const TFileMutex&) = delete;
   TFileMutex& operator=(const TFileMutex&) = delete;
 
-  void Acquire(std::string_view fileName);  // raises when the time is over
+  void Acquire(std::string_view fileName, TUse use = ToChange);  // raises when the time is over
   void Release();
 
   int TimeOut = 40000;  // milliseconds

@@ -100,6 +100,18 @@ TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
   }
 }
 
+TEST_F(IniFile, WhoReadsWaitsOnlyWhereSomebodyMightWriteOverTheFile) {
+  WriteAll(Dir / "f", "");
+  std::filesystem::permissions(Dir / "f", std::filesystem::perms(0644));
+  std::filesystem::permissions(Dir.Path, std::filesystem::perms(0755));
+  const TFileMutex writer(Dir / "f");
+  TFileMutex reader;
+  reader.TimeOut = 0;
+  EXPECT_NO_THROW(reader.Acquire(Dir / "f", TFileMutex::ToRead));
+  std::filesystem::permissions(Dir / "f", std::filesystem::perms(0666));  // others can't put a new one into the folder
+  EXPECT_THROW(reader.Acquire(Dir / "f", TFileMutex::ToRead), Exception);
+}
+
 // Anybody can compute the name of a lock, and lie in wait there.
 TEST_F(IniFile, AMutexIsHeldUpByNobodyWhoMayNotWriteTheFile) {
   if (geteuid() != 0) GTEST_SKIP() << "needs root";

@@ -114,6 +114,7 @@ std::string TTextFile::BreakOf(const std::string& path) {
 
 std::string WithBreaks(std::string_view text, std::string_view lineBreak) {
   std::string out;
+  out.reserve(text.size());
   for (size_t start = 0, end; start < text.size(); start = end + 1) {
     end = text.find('\n', start);
     if (end == text.npos) return out.append(text.substr(start));

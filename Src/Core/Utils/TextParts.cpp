@@ -138,6 +138,8 @@ bool DoesStringHaveWhitespace(std::string_view s) { return s.find_first_of("\t\n
 
 std::string TitleInOneLine(std::string title, size_t most) {
   if (title.find('\n') == kNone && title.find('\r') == kNone) return title;  // quicker than to look for both at once
+  constexpr size_t kEnough = 1 << 16;  // of a file that stands in a title only the start and the end are seen
+  if (most < kEnough / 4 && title.size() > 2 * kEnough) title.erase(kEnough, title.size() - 2 * kEnough);
   std::string joined;
   joined.reserve(title.size());
   for (const std::string& line : Text::SplitLines(title)) {

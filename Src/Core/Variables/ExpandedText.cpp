@@ -85,6 +85,7 @@ bool HasReference(std::string_view text) {
 std::string WithoutExpressions(std::string_view text) { return Text::Replace(Text::Replace(std::string(text), "%", "%%"), "$(", "$$("); }
 
 bool KeepReferences(std::string& text, const std::function<bool(std::string_view reference)>& counts) {
+  if (!HasSign(text)) return false;
   std::string kept;
   const bool hasAny = AddReferences(kept, text, counts);
   if (hasAny) text = std::move(kept);
@@ -183,6 +184,8 @@ void TExpandedText::AddValue(TExpandedText&& value) {
     Text = std::move(value.Text);
     Date = value.Date;
   } else if (!value.Text.empty()) {
+    constexpr size_t kRoom = 100;  // for what may stand behind a long one
+    Text.reserve(start + value.Text.size() + kRoom);
     Text += value.Text;
     Date.reset();
   }

@@ -67,7 +67,7 @@ void SetFromScript(IVariableNameSpace& names, const std::string& name, const TVa
   if (!value.IsText() || !tInnermost) return names.SetVariableValue(name, value);
   std::string text = value.Text();
   const TOrigin origin = tInnermost->Settle(text, names, name);
-  names.SetVariableValue(name, text, origin);
+  names.SetVariableValue(name, std::move(text), origin);
 }
 
 }  // namespace Brantex

@@ -33,6 +33,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, 
   std::error_code none;
   const auto size = std::filesystem::file_size(fileName, none);
   if (!none && size > kLargeFile) PrepareMemory(size * 16);  // more than its objects take: what nobody touches costs nothing
+  else KeepFreedMemory();
   auto reason = [&](const std::exception& e) {
     if (problems.HasErrors()) return problems.ToText(NameOf(fileName));
     const std::string text = e.what();

@@ -280,7 +280,7 @@ bool TryKeepValues(IMwApplicationInstance& instance) {
 std::string RunTime(std::chrono::steady_clock::duration time) {
   auto ms = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
   char text[48];
-  if (ms < 60000) std::snprintf(text, sizeof text, "%.2f s", double(ms) / 1000);
+  if (ms < 60000) std::snprintf(text, sizeof text, "%ld.%02ld s", long(ms / 1000), long(ms / 10 % 100));
   else std::snprintf(text, sizeof text, "%ld:%02ld:%02ld", long(ms / 3600000), long(ms / 60000 % 60), long(ms / 1000 % 60));
   return text;
 }

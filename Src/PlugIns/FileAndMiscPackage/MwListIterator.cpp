@@ -26,13 +26,17 @@ bool TMwListIterator::ReadItems() {
   if (!TryExpandPieces("Item List", ListOfItems->GetText(), list, false)) return false;
   FOrigin = list.GetOrigin();
   std::string text = std::move(list.Text), separator = "\t";
-  if (text.ends_with('\n')) text.resize(text.size() - (text.ends_with("\r\n") ? 2 : 1));
+  const auto dropBreak = [&] {
+    if (text.ends_with('\n')) text.resize(text.size() - (text.ends_with("\r\n") ? 2 : 1));
+  };
+  dropBreak();  // of the list's last line
   if (ListSeparator == lsCRLF) {
     if (const std::string name = BrokenNameIn(text); !name.empty())
       throw Exception("The name of this file holds a line break, so that nobody could tell it from two: " + name);
     FItems = Text::SplitLines(text);
     return true;
   }
+  dropBreak();  // of the file or the program's output that the line holds
   if (ListSeparator == lsCharacter && !TryExpandText(*this, "Custom Separator", SeparatorChar, separator, true)) return false;
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::min(text.find(separator, at), text.size());

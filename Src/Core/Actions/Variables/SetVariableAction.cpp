@@ -226,13 +226,14 @@ std::string TSetVariableAction::ApplyModifier(const std::string& text) {
 
 std::string TSetVariableAction::CountBy(int step, const std::string& text) {
   const std::string word = step > 0 ? "incremented" : "decremented";
-  const auto number = text.empty() ? std::optional(0) : TryStrToInt32(text);
-  if (!number || *number == kNeverCounted) {
+  const auto number = text.empty() ? std::optional<int64_t>(0) : TryStrToInt(text);
+  int64_t counted = 0;
+  if (!number || *number == kNeverCounted || __builtin_add_overflow(*number, step, &counted)) {
     LogWarning("Value not " + word + " as it does not seem to be an integer");
     return text;
   }
   LogInfo("Value " + word + ".");
-  return std::to_string(int64_t(*number) + step);
+  return std::to_string(counted);
 }
 
 // ---- What editors and the log see ------------------------------------------------------------------------------------------------------

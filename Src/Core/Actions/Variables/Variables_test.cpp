@@ -40,6 +40,7 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
       {"smIncrement", "7", "8"},
       {"smIncrement", "", "1"},  // the variable itself, which has no value yet
       {"smIncrement", "2147483647", "2147483648"},
+      {"smIncrement", "20261224009", "20261224010"},
       {"smDeincrement", "-653268", "-653268"},
       {"smLowerCase", "ÄB", "äb"},
   };

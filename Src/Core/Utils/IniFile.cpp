@@ -192,9 +192,11 @@ void TBrantexIniFile::Load() { FText.SetText(TPathUtils::FileExists(FFileName) ?
 void TBrantexIniFile::Change(const std::function<void(TIniText&)>& change) {
   TFileMutex lock(FFileName);
   TIniText text;
-  if (TPathUtils::FileExists(FFileName)) text.FLines.LoadFromFile(FFileName);
+  const bool exists = TPathUtils::FileExists(FFileName);
+  if (exists) text.FLines.LoadFromFile(FFileName);
+  const std::string before = text.GetText();
   change(text);
-  text.FLines.SaveToFile(FFileName);
+  if (!exists || text.GetText() != before) text.FLines.SaveToFile(FFileName);
   FText.FLines.Lines() = std::move(text.FLines.Lines());
 }
 

@@ -60,6 +60,9 @@ TEST_F(IniFile, WritesLeaveTheRestAlone) {
   ini.WriteString("ONE", "A", "3");
   ini.WriteString("new", "n", "\u00e9");
   EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\na=3\r\nother=2\r\n\r\n[two]\r\nb=caf\xE9\r\n\r\n[new]\r\nn=\xE9\r\n");
+  std::filesystem::last_write_time(Dir / "a.ini", {});
+  ini.WriteString("one", "a", "3");
+  EXPECT_EQ(std::filesystem::last_write_time(Dir / "a.ini"), std::filesystem::file_time_type());
   ini.DeleteKey("one", "other");
   ini.EraseSection("two");
   EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\na=3\r\n\r\n[new]\r\nn=\xE9\r\n");

@@ -81,11 +81,11 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
     if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
     source = TTextFile::Read(path);
   }
-  const bool isReplaced = SearchInsideSourceString(source.Text);
+  const bool isChanged = SearchInsideSourceString(source.Text);
   SendMatchCount();
   CheckActionResult();
   FailIfTerminated();
-  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isReplaced)) return;
+  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isChanged)) return;
   source.HasMark = source.HasMark || WriteBOM;
   WriteReplacementString(std::move(source), path);
 }
@@ -134,14 +134,14 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
   std::optional<TFileTurn> turn;
   if (ReplacementMode != trNone) turn.emplace(*this, path);
   TTextFile file = TTextFile::Read(path);
-  const bool isReplaced = SearchInsideSourceString(file.Text);
+  const bool isChanged = SearchInsideSourceString(file.Text);
   FailIfTerminated();
   if (!CountsAllFiles()) {
     SendMatchCount();
     CheckActionResult();
     FMatchCount = 0;
   }
-  if (ReplacementMode == trNone || !isReplaced) return;
+  if (ReplacementMode == trNone || !isChanged) return;
   if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
   try {
@@ -203,17 +203,35 @@ bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
   TMatch match = expression.MatchWithin(std::move(text));
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - started);
   LogInfo("Match took :" + std::to_string(took.count()));
-  if (MatchRegExpr && !match.Success() && RegEx::IsMatch(FPattern, R"(\A(\^|\$|\\[AzZbB]|\(\?<?[=!][^()]*\))+\z)")) {
-    ActionLog().WarnOnce("places " + FPattern,
-                         "This expression only finds places, such as the start of a line, and these don't count. Let it "
-                         "find a letter there, too, as ^(.) does, and write $1 in the new text.");
-  }
+  WarnOfSwitches(match);
   try {
     return ReplaceMatches(text, std::move(match));
   } catch (const Exception& e) {
     throw EFindReplaceException((MatchRegExpr ? "A syntax error occurred parsing the Regular Expression : "
                                               : "An internal error occurred parsing the input string : ") +
                                 e.Message());
+  }
+}
+
+// What somebody has meant who wrote it so, and what comes of it.
+void TMwTextFindAction::WarnOfSwitches(const TMatch& match) {
+  const auto warn = [this](const std::string& text) { ActionLog().WarnOnce(text, text); };
+  if (match.Success()) {
+    if (!MatchRegExpr || Substitute || ReplacementMode == trNone || match.Groups().size() < 2) return;
+    if (RegEx::IsMatch(ReplacementText, R"(\$\{?[1-9])")) warn("\"$1\" is written as it stands: substitute is off");
+    return;
+  }
+  if (MatchRegExpr) {
+    if (!RegEx::IsMatch(FPattern, R"(\A(\^|\$|\\[AzZbB]|\(\?<?[=!][^()]*\))+\z)")) return;
+    return warn(
+        "This expression only finds places, such as the start of a line, and these don't count. Let it find a letter there, too, as ^(.) "
+        "does, and write $1 in the new text.");
+  }
+  if (!RegEx::IsMatch(SearchString, R"(\A\^|\$\z|\.[*+]|\\[dws])")) return;
+  try {
+    if (TRegularExpression(SearchString, {RegExOption::MultiLine}).IsMatch(match.Input()))
+      warn("It is found as a regular expression only: matchregexpr is off");
+  } catch (const ERegularExpressionError&) {  // then it was meant as a text
   }
 }
 
@@ -247,8 +265,9 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
     return false;
   }
   replaced.append(input, copied);
+  const bool isChanged = replaced != input;  // else the file keeps its date, and nothing is built anew for it
   text = std::move(replaced);
-  return true;
+  return isChanged;
 }
 
 // A program's output of one line, such as a version, ends with a break that would part the line into which it comes. Where it begins a line it may

@@ -62,9 +62,10 @@ class TMwTextFindAction : public TMwAction {
   std::string Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath = false);
   std::string GetExpressionToMatch(const std::string& searched) const;
   const TRegularExpression& Compile();
-  // False when nothing was replaced; the text is the new one otherwise.
+  // False when the text is the same as before.
   bool SearchInsideSourceString(std::string& text);
   bool ReplaceMatches(std::string& text, TMatch match);
+  void WarnOfSwitches(const TMatch& match);
   std::string GetReplacementString(const TMatch& match);
   std::string ReferencesIn(const TExpandedText& text) const;
   void OnFoundText(const TMatch& match, std::string& replacement);

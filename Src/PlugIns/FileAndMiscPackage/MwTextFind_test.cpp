@@ -63,9 +63,15 @@ TEST_F(TMwTextFindTest, AFileMayHoldWholeRules) {
   EXPECT_EQ(ReadAll("a"), "ba");
 }
 
-TEST_F(TMwTextFindTest, AnExpressionThatOnlyFindsPlacesSaysSo) {
+TEST_F(TMwTextFindTest, WhatCameOutOtherwiseThanMeantIsTold) {
+  WriteAll("a", "project");
   EXPECT_THAT(Run("tmwtextfindaction sourcepath=project.cvp5 searchstring=^ matchregexpr=true"),
               HasSubstr("? This expression only finds places"));
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=^pro"), HasSubstr("? It is found as a regular expression only"));
+  EXPECT_THAT(
+      Run("tmwtextfindaction sourcepath=project.cvp5 searchstring=(begin) matchregexpr=true replacementtext=$1 replacementmode=trDestinationFile "
+          "destinationfile=a"),
+      HasSubstr("? \"$1\" is written as it stands"));
 }
 
 TEST_F(TMwTextFindTest, AShortenedTitleIsNoBrokenExpression) {
@@ -97,6 +103,17 @@ TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {
   EXPECT_EQ(ReadAll("a"), "\xEF\xBB\xBFyy");
   EXPECT_EQ(int(std::filesystem::status("a").permissions()), 0751);
   EXPECT_TRUE(std::filesystem::is_symlink("link"));
+}
+
+TEST_F(TMwTextFindTest, ATextThatStaysTheSameKeepsItsDate) {
+  WriteAll("a", "v=1");
+  std::filesystem::last_write_time("a", {});
+  const std::string replace =
+      "tmwtextfindaction sourcepath=a searchstring=v=. matchregexpr=true replacementmode=trOriginalFile replacementtext=v=";
+  EXPECT_THAT(Run(replace + "1"), HasSubstr("Found 1 match"));
+  EXPECT_EQ(std::filesystem::last_write_time("a"), std::filesystem::file_time_type());
+  Run(replace + "2");
+  EXPECT_EQ(ReadAll("a"), "v=2");
 }
 
 TEST_F(TMwTextFindTest, WhatCannotBeWrittenLeavesTheFileAsItWas) {

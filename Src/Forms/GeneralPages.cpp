@@ -192,6 +192,7 @@ TPropertiesPage::TPropertiesPage(TMwAction& action, const TPropertyPages& own) :
     if (!Controls().empty()) Heading(section.Caption.empty() ? "Others" : std::string(section.Caption));
     for (const TItem& item : section.Items) {
       TControl& control = AddProperty(*item.Property, captions.GetValue(item.Property->Name));
+      if (control.Name == "TimeoutLength") control.WithUnit("minutes");
       auto editor = PropertyEditors().find({&type, item.Property->Name});
       if (editor != PropertyEditors().end()) editor->second(control);
     }

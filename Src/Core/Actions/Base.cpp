@@ -193,10 +193,8 @@ bool TMwAction::DoExecute() {
   SetActionStatus(TMwActionStatus::bsRunning);
   HideEncryptedProperties();  // a script may have set some
   TActionLog& log = run.Log;
-  const bool hasVariable = !FLogToVariable.empty() && IsVariableDefined(FLogToVariable);
-  log.BeginExecution(hasVariable && !FSuppressStatusMessages);
-  if (!FLogToVariable.empty() && !hasVariable)
-    log.WarnOnce("LogToVariable", "There is no variable \"" + FLogToVariable.Get() + "\" that could take the output");
+  log.BeginExecution(!FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable));
+  if (!FLogToVariable.empty()) WarnIfUndefined(FLogToVariable);  // else the output is lost without a word
   bool result = false;
   try {
     if (FExpandActionLogTitle && !run.IsTitleSound) CheckLogTitle();

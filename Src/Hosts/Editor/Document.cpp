@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/Root.h"
 #include "Core/Project/Info.h"
@@ -58,9 +59,12 @@ std::unique_ptr<TDocument> TDocument::Open(const std::string& fileName) {
   const std::string name = std::filesystem::path(fileName).filename().string();
   try {
     LoadWithAllTypes(*instance, [&] { instance->LoadProject(fileName, TProjectLogMode::DontLoad); });
-  } catch (const EMwProjectLoadException&) {  // says what the runner says
-    if (problems.HasErrors()) throw Exception(problems.ToText(name, true));
-    throw;
+  } catch (const EMwProjectLoadException& e) {  // says what the runner says
+    if (!problems.HasErrors()) throw;
+    const bool lacksPackage = dynamic_cast<const EMwMissingPackage*>(&e);
+    throw Exception(
+        problems.ToText(name, true) +
+        (lacksPackage ? "\n\nPackages of actions (.pkg) are looked for in " + Text::Join(GetActionPackageFolders(), " and ") : ""));
   }
   document->FUnreadable = std::move(reading.Lost);
   for (const auto& problem : problems.Items) {

@@ -130,7 +130,8 @@ TEST_F(Documents, SayWhatASaveWouldLose) {
     TDocument::Open(file);
     ADD_FAILURE() << "an action was dropped";
   } catch (const std::exception& e) {
-    EXPECT_THAT(e.what(), testing::HasSubstr("a.cvp5:8: There is no action type or other object \"action.of.nobody\""));
+    EXPECT_THAT(e.what(), testing::AllOf(testing::HasSubstr("a.cvp5:8: There is no action type or other object \"action.of.nobody\""),
+                                         testing::HasSubstr("/ActionPackages/")));
   }
   WriteAll(file, Text::Replace(Text::Replace(ReadAll(file), "action.of.nobody", "action.group"), "colour = red", "enabled = perhaps"));
   auto document = TDocument::Open(file);
@@ -168,6 +169,21 @@ TEST_F(Documents, CopyActionsAsText) {
   EXPECT_EQ(Action(*other, 0)->GetChildActionCount(), Action(*document, 1)->GetChildActionCount());
   EXPECT_NE(Action(*other, 0)->GetObjectID(), Action(*document, 1)->GetObjectID());
   EXPECT_THROW(other->Read("Dear Anna,"), std::exception);
+}
+
+TEST_F(Documents, PasteASecretFromAProjectWithAnotherCipher) {
+  const std::string file = Dir / "a.cvp5";
+  WriteAll(file,
+           "project\nbegin\ncryptolevel = 1\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.group\nbegin\nvariable\nbegin\n"
+           "name = P\nvariabletype = btPassword\ndefaultvalue = Kakadu\nend\nend\nend\nend\nend\n");
+  auto document = TDocument::Open(file), other = TDocument::New();
+  const std::string text = document->Copy({Action(*document, 0)});
+  EXPECT_EQ(text.find("Kakadu"), text.npos);
+  for (TDocument* target : {document.get(), other.get()}) {
+    const std::vector<PAction> pasted = target->Read(text);
+    target->Insert(pasted, target->Lists()[0]->GetRootAction(), 0);
+    EXPECT_EQ(pasted[0]->GetVariableNameSpace()->ResolveVariable("P")->GetDefaultValue(), "Kakadu");
+  }
 }
 
 TEST_F(Documents, RunAsACopyThatKeepsWhatRunsKeep) {

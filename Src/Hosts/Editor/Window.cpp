@@ -444,6 +444,10 @@ bool TEditorWindow::MayWriteOver(const QString& chosen) {
   const QString why = isOther      ? "The project will be written to " + file.fileName() + ", and there is such a file."
                       : isReadOnly ? "The file is read-only."
                                    : "Somebody else has changed the file since it was opened.";
+  return MayReplace(why);
+}
+
+bool TEditorWindow::MayReplace(const QString& why) {
   return QMessageBox::warning(this, "Corvane", why + " Write over it?", QMessageBox::Save | QMessageBox::Cancel, QMessageBox::Cancel) ==
          QMessageBox::Save;
 }
@@ -464,6 +468,11 @@ bool TEditorWindow::Save(bool underNewName) {
     dialog.selectFile(name.isEmpty() ? "Project.cvp5" : QFileInfo(name).fileName());
     if (!dialog.exec()) return false;
     name = dialog.selectedFiles().front();
+    const QString suffix = QFileInfo(name).suffix().toLower();
+    if (!QString(kOpenFilter).contains(QRegularExpression("\\*\\." + QRegularExpression::escape(suffix) + "\\b"))) {  // "Nightly 2.0"
+      name += ".cvp5";
+      if (QFile::exists(name) && !MayReplace(QFileInfo(name).fileName() + " exists.")) return false;
+    }
   }
   const std::string chosen = ChosenID(), before = FDocument->FileName();
   if (!MayLose() || !MayWriteOver(name) || !Try([&] { FDocument->Save(name.toStdString()); })) return false;

@@ -15,7 +15,10 @@ namespace Brantex {
 class TEditorWindow : public QMainWindow, IWizardService {
  public:
   TEditorWindow();
-  ~TEditorWindow() override { SetWizardService(nullptr); }
+  ~TEditorWindow() override {
+    hide();  // a field that is left now still finds its document
+    SetWizardService(nullptr);
+  }
   void New();
   void Open(const QString& fileName);
   bool Save(bool underNewName);
@@ -47,6 +50,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   bool MayClose();
   bool MayLose();
   bool MayWriteOver(const QString& fileName);
+  bool MayReplace(const QString& why);
   bool HasItsFolder();
   QString Folder() const;
   void AskForProject();

@@ -18,10 +18,11 @@ bool TMwTextGetLineAction::Execute() {
   if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
   if (GetExpandVars() && !TryExpandText(*this, "Source Text", std::string(text), text, true)) return false;
   const std::string separator = Separator();
-  if (LineSepType == TMwLineSep::tlsCRLF) text = Text::Join(Text::SplitLines(text, true), separator);  // any line break counts
+  const bool hasOthers = LineSepType == TMwLineSep::tlsCRLF && text.find('\r') != text.npos;  // any line break counts
+  if (hasOthers) text = Text::Join(Text::SplitLines(text, true), separator);
   if (separator.find_first_of("\r\n") == separator.npos)
     text.resize(WithoutLastBreaks(text).size());  // the end of the line is no part of its last item
-  text = StrEnsureLast(text, separator);
+  if (!Ends(text, separator)) text += separator;
   int index = LineToGet == TMwLine::tlIndex ? LineIndex : 0;
   if (LineToGet == TMwLine::tlLast) index = StrCountSubStr(text, separator) - 1;
   std::string item;
@@ -54,7 +55,7 @@ bool TMwTextGetLineAction::ReadList(std::string& text) {
 }
 
 std::string TMwTextGetLineAction::Separator() const {
-  const std::string separators[] = {"\r\n", "\r", "\n", "\t", FCustomLineSepChar};
+  const std::string separators[] = {"\n", "\r", "\n", "\t", FCustomLineSepChar};
   return separators[int(LineSepType)];
 }
 

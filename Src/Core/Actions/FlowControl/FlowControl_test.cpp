@@ -745,6 +745,18 @@ target name=Fetch
   EXPECT_THAT(log, testing::AllOf(HasSubstr("> fetched"), HasSubstr("> built"), testing::EndsWith("ok")));
 }
 
+// A project that others share lies where its users may not write.
+TEST_F(TFlowControlTest, AnIncludedProjectFailsForItsSideFileOnlyWhenThatWouldKeepSomething) {
+  std::filesystem::create_symlink("missing/sub.cvpInf", Folder.Path / "sub.cvpInf");
+  for (const bool keeps : {false, true}) {
+    WriteAll(Folder / "sub.cvp5", TProjectText::From(std::string("variable name=N ispersistent=") + (keeps ? "true" : "false") +
+                                                     "\naction.variable.set variablename=N newvalue=1\n"));
+    const std::string log = Run("action.project.include sharehostvariablenamespace=false projectfile=%PROJECTDIR%/sub.cvp5\n");
+    EXPECT_EQ(log.find("Unable to save project information") != log.npos, keeps) << log;
+    EXPECT_EQ(log.ends_with("ok"), !keeps) << log;
+  }
+}
+
 TEST_F(TFlowControlTest, PasswordsOfAnIncludedProjectStayHiddenInWhatComesBack) {
   WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
 variable name=PW variabletype=btPassword defaultvalue=topsecret

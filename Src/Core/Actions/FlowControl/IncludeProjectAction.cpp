@@ -290,14 +290,17 @@ bool TIncludeProjectAction::TakeBack(TInclusion& included) {
     included.Names->RemoveProxies();
     for (const PVariable& own : included.Displaced) included.Names->AddVariable(own);
   }
+  const bool hasValues = included.Project->GetInfo().GetModified();
   try {
     included.Instance->SaveProjectInfo();
-    included.Project->SetIsIncluded(false);
-    return true;
   } catch (const std::exception& e) {
-    LogError(e.what());
-    return false;
+    if (hasValues) {  // else nothing is lost: others may keep the project where this user can't write
+      LogError(e.what());
+      return false;
+    }
   }
+  included.Project->SetIsIncluded(false);
+  return true;
 }
 
 std::string TIncludeProjectAction::GetErrors() { return FIncludedErrors.empty() ? TMwAction::GetErrors() : FIncludedErrors; }
@@ -430,7 +433,7 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
 
 void TIncludeProjectAction::GetChildren(const TSerializeChildProc& proc) {
   TMwAction::GetChildren(proc);
-  proc(Params);
+  if (Params->Count() > 0) proc(Params);
 }
 
 void TIncludeProjectAction::AddChildObject(const TSerializable& child) {

@@ -23,16 +23,19 @@ bool Contains(const std::string& text, const std::string& part, bool caseSensiti
 
 // A huge file needn't fit into the memory. Nothing when it can't be read; errno says why.
 std::optional<bool> FileContains(const std::string& path, const std::string& part, bool caseSensitive) {
-  constexpr size_t kBlock = 1 << 20;
+  constexpr size_t kLeast = 1 << 12, kMost = 1 << 20;
   const size_t overlap = part.size() * 4 + 8;  // more than a text takes in any encoding; the sum is even, as UTF-16 needs it
   const TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat info {};
+  const bool isKnown = file.IsOpen() && fstat(file.Get(), &info) == 0;
+  const size_t block = isKnown ? std::clamp(size_t(info.st_size) + 1, kLeast, kMost) : kLeast;
   std::optional<TEncoding> marked;
   std::string bytes;
   for (bool isFirst = true; file.IsOpen(); isFirst = false) {
     const size_t kept = std::min(bytes.size(), overlap);
     bytes.erase(0, bytes.size() - kept);
-    bytes.resize(kept + kBlock);
-    const ssize_t count = read(file.Get(), bytes.data() + kept, kBlock);
+    bytes.resize(kept + block);
+    const ssize_t count = read(file.Get(), bytes.data() + kept, block);
     if (count < 0) break;
     bytes.resize(kept + size_t(count));
     std::string_view text = bytes;

@@ -130,6 +130,13 @@ constexpr TNameKind NameKindOf() {
   else return TNameKind::None;
 }
 
+// A number of things, bytes or milliseconds. One below zero means none; as a plain unsigned number it would be four thousand million.
+struct TAmount {
+  constexpr TAmount(uint32_t value = 0) : Value(value) {}
+  constexpr operator uint32_t() const { return Value; }
+  uint32_t Value;
+};
+
 // ---- Values of properties and parameters ----------------------------------------------------------------------------------------------
 
 enum class TValueKind : uint8_t { None, Integer, Int64, Boolean, Enumeration, Float, DateTime, String, Set, Strings, Object, Variant };
@@ -158,6 +165,7 @@ struct TIsSet<TSet<E>> : std::true_type {
 template <class T>
 TValueType ValueTypeOf() {
   if constexpr (std::is_void_v<T>) return {};
+  else if constexpr (std::is_same_v<T, TAmount>) return ValueTypeOf<uint32_t>();
   else if constexpr (std::is_same_v<T, bool>) return {TValueKind::Boolean, TVarType::Boolean, "Boolean"};
   else if constexpr (std::is_enum_v<T>) return {TValueKind::Enumeration, TVarType::Integer, EnumInfoOf<T>().Name, &EnumInfoOf<T>()};
   else if constexpr (std::is_integral_v<T> && sizeof(T) == 8) return {TValueKind::Int64, TVarType::Int64, "Int64"};
@@ -179,6 +187,7 @@ TValueType ValueTypeOf() {
 template <class T>
 TVariant ToVariant(const T& value) {
   if constexpr (std::is_same_v<T, TVariant>) return value;
+  else if constexpr (std::is_same_v<T, TAmount>) return ToVariant(value.Value);
   else if constexpr (std::is_same_v<T, bool>) return TVariant(value);
   else if constexpr (std::is_enum_v<T>) return TVariant(int(value));
   else if constexpr (std::is_integral_v<T>) {
@@ -194,6 +203,7 @@ TVariant ToVariant(const T& value) {
 template <class T>
 T FromVariant(const TVariant& value) {
   if constexpr (std::is_same_v<T, TVariant>) return value;
+  else if constexpr (std::is_same_v<T, TAmount>) return value.ToInt64() < 0 ? 0 : FromVariant<uint32_t>(value);
   else if constexpr (std::is_same_v<T, bool>) return value.ToBool();
   else if constexpr (std::is_enum_v<T>) return T(value.ToInt());
   else if constexpr (std::is_integral_v<T>) {
@@ -240,9 +250,9 @@ struct TProperty {
   std::string_view Category;  // of the project objects that its text names
   // The settings without which it doesn't count, separated by blanks: "usetovariable", "separatortype=spOther", "replacementmode!=trNone".
   std::string_view Needs;
-  bool HasNoEffect = false;   // kept for the files that hold it
-  bool IsHidden = false;      // neither shown nor logged
-  bool KeepsPlace = false;    // declared again without a caption: it stands where it stood
+  bool HasNoEffect = false;  // kept for the files that hold it
+  bool IsHidden = false;     // neither shown nor logged
+  bool KeepsPlace = false;   // declared again without a caption: it stands where it stood
 
   bool CanWrite() const { return Set != nullptr; }
   bool Stored(TObject& object) const { return !IsStored || IsStored(object); }
@@ -284,7 +294,7 @@ class TClass {
   // What lists, searches and the help call it; a class without them has its parent's.
   std::string_view Title, Keywords, HelpPage;
   int HelpTopic = -1;
-  bool ChoosesStoredName = false;             // each object has its own, see ISerializeAs
+  bool ChoosesStoredName = false;  // each object has its own, see ISerializeAs
   // The bare object; the caller runs Init. None for an abstract class.
   std::shared_ptr<TObject> (*Construct)() = nullptr;
 

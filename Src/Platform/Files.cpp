@@ -38,8 +38,12 @@ std::string MissingPlace(const std::string& path) {
 template <class E>
 [[noreturn]] void Fail(const char* what, const std::string& path, int error = errno) {
   const std::string place = error == ENOENT ? MissingPlace(path) : "";
-  throw E(what + (" file \"" + path) + "\". " + (place.empty() ? SystemMessage(error) : place), error);
+  throw E(what + (" file \"" + ShownPath(path)) + "\". " + (place.empty() ? SystemMessage(error) : place), error);
 }
+
+constexpr std::string_view kOpenFolders = "/proc/self/fd/";
+
+int NoLinkTo(const std::string& path) { return IsInOpenFolder(path) ? O_NOFOLLOW : 0; }
 
 // Where everybody may make files, another user's link or file may lie in wait for what a mightier one writes. The system itself refuses to open such
 // ones, but not that a file takes their place.
@@ -231,8 +235,18 @@ void RemoveUnfinishedFiles(const std::string& folder) {
   }
 }
 
+bool IsInOpenFolder(std::string_view path) { return path.starts_with(kOpenFolders) && path.find('/', kOpenFolders.size()) != path.npos; }
+
+std::string ShownPath(const std::string& path) {
+  if (!IsInOpenFolder(path)) return path;
+  const size_t end = path.find('/', kOpenFolders.size());
+  std::error_code error;
+  const std::string folder = std::filesystem::read_symlink(path.substr(0, end), error).string();
+  return error ? path : folder + path.substr(end);
+}
+
 std::string ReadFile(const std::string& path) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe's other end may keep silent
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | NoLinkTo(path));  // a pipe's other end may keep silent
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
   struct stat info {};
@@ -272,13 +286,13 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
 }
 
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo, TLinks links)
-    : FLinks(links), FPath(path), FTarget(links == FollowLinks ? LinkTarget(path) : path) {
+    : FLinks(IsInOpenFolder(path) ? ReplaceLinks : links), FPath(path), FTarget(FLinks == FollowLinks ? LinkTarget(path) : path) {
   CheckPlace(path);
   const int given = path == "/dev/stdout" ? STDOUT_FILENO : path == "/dev/stderr" ? STDERR_FILENO : -1;
   struct stat old {};
-  bool exists = (links == FollowLinks ? stat : lstat)(path.c_str(), &old) == 0;
+  bool exists = (FLinks == FollowLinks ? stat : lstat)(path.c_str(), &old) == 0;
   if (!exists && given < 0 && errno != ENOENT) Fail<EFCreateError>("Cannot create", path);
-  if (exists && links == ReplaceLinks) {
+  if (exists && FLinks == ReplaceLinks) {
     exists = !S_ISLNK(old.st_mode);
     if (exists) CheckIsNotPlanted(path, old, path);
   }

@@ -17,6 +17,11 @@ struct EFCreateError : EOSError {
   using EOSError::EOSError;
 };  // a file that can't be made or written
 
+// Whether the path leads through a folder that is held open. It means just the entry that has the name there: whoever puts a link in its place leads
+// nobody elsewhere.
+bool IsInOpenFolder(std::string_view path);
+std::string ShownPath(const std::string& path);  // for people: the folder's name in the place of its number
+
 std::string ReadFile(const std::string& path);  // raises EFOpenError
 
 // Hands the content of a file on, block by block, for what needn't hold all of it. Raises EFOpenError, also when `isStopped` says so and for a

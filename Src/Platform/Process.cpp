@@ -138,7 +138,8 @@ void CloseOnExec(unsigned first, unsigned last) {
 }
 
 int Prepare(const TLaunch& launch) {
-  for (int number = 1; number < 32; ++number) {  // nobody sends a real-time signal to a program that has yet to begin
+  // Until the program runs, none may call a handler of the engine. Nobody sends the others to one that has yet to begin.
+  for (int number : {SIGHUP, SIGINT, SIGQUIT, SIGUSR1, SIGUSR2, SIGPIPE, SIGALRM, SIGTERM, SIGCONT, SIGTSTP, SIGWINCH, SIGXFSZ}) {
     struct sigaction action;
     if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
     if (action.sa_handler != SIG_IGN || number == SIGPIPE || number == SIGXFSZ) signal(number, SIG_DFL);

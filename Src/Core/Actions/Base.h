@@ -41,7 +41,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   // ---- What a concrete action supplies ----
   virtual bool Execute() { return false; }
   virtual void BeforeActionExecute() {}
-  virtual void AfterExecute(bool result) {}                                // also after an exception, with false
+  virtual void AfterExecute(bool result) {}  // also after an exception, with false
   // What the class table says; only actions whose types packages define have names of their own.
   virtual std::string GetActionName() const { return std::string(ClassType().Title); }
   virtual std::string GetQuickHelpFilename() { return std::string(ClassType().HelpPage); }
@@ -70,9 +70,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool GetIgnoreFailure() const { return FIgnoreFailure; }
   void SetIgnoreFailure(bool value) { FIgnoreFailure = value; }
   uint32_t GetPauseInterval() const { return FPauseInterval; }
-  void SetPauseInterval(uint32_t value) { FPauseInterval = std::min(value, 18000000u); }  // five hours at most
+  void SetPauseInterval(TAmount value) { FPauseInterval = std::min<uint32_t>(value, 18000000); }  // five hours at most
   uint32_t GetRetryPauseInterval() const { return FRetryPauseInterval; }
-  void SetRetryPauseInterval(uint32_t value) { FRetryPauseInterval = value; }
+  void SetRetryPauseInterval(TAmount value) { FRetryPauseInterval = value; }
   uint32_t GetMaxRetryAttempts() const { return FMaxRetryAttempts; }
   void SetMaxRetryAttempts(uint32_t value) { FMaxRetryAttempts = value; }
   int GetRetryCount() const { return FRetryCount; }

@@ -18,7 +18,7 @@ class TBaseWaitAction : public TMwAction {
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   bool GetTimedOut() override { return FTimedOut; }
 
-  uint32_t PollInterval = 2;  // seconds
+  TAmount PollInterval = 2;  // seconds
   bool EnableTimeout = false;
   uint32_t Timeout = 90;  // seconds
   bool FailIfTimedOut = true;

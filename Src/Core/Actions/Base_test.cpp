@@ -66,6 +66,11 @@ TEST_F(ActionBase, RetriesUntilItSucceedsOrTheAttemptsAreUsedUp) {
             "> Probe\n! raised\n? Retrying action (1 of 1)...\n! raised\nfailed");
 }
 
+TEST_F(ActionBase, APauseBelowZeroIsNone) {
+  EXPECT_EQ(Run("action.probe failures=1 maxretryattempts=1 retrypauseinterval=-1 pauseinterval=-1"),
+            "> Probe\n? Retrying action (1 of 1)...\nok");
+}
+
 TEST_F(ActionBase, ATerminateEndsWhateverTheActionWaitsFor) {
   const char* waits[] = {"failures=9 maxretryattempts=9 retrypauseinterval=600000",  // of an action that can't be terminated while it works
                          "pauseinterval=600000", "\n  action.script name=Condition scriptlanguage=VBScript script=Sleep(600000)",

@@ -31,6 +31,8 @@ TFileSpec PatternOf(const TExpandedText& text) {
   return spec;
 }
 
+TFileSpec OfFileSet(const std::string& file) { return {file, true, true, {}}; }
+
 static TFileSpec SpecOf(const TExpandedText& text, const std::string& folder = {}) {
   std::string exact = folder;
   bool hasOwnMask = false;
@@ -46,6 +48,12 @@ static TFileSpec SpecOf(const TExpandedText& text, const std::string& folder = {
     spec.IsName = true;
   }
   return spec;
+}
+
+TChangedEntry::TChangedEntry(const TFileSpec& spec, const std::string& path) : FPath(path) {
+  if (!spec.IsFound) return;
+  FFolder = spec.OpenFolder(FileOps::FolderOf(path));
+  FPath = FFolder->PathOf(FFolder->FollowFound(FileOps::NameOf(path)));
 }
 
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {

@@ -22,6 +22,19 @@ struct TFileSpec {
   std::string Named;     // the folder before that part, which the project has written itself
 };
 
+// An entry that an action changes where it lies, or makes there. Of one that was found the folder stays open meanwhile: nobody can lead the change elsewhere
+// by a link.
+class TChangedEntry {
+ public:
+  explicit TChangedEntry(const TFileSpec& entry) : TChangedEntry(entry, entry.Path) {}
+  TChangedEntry(const TFileSpec& spec, const std::string& path);  // of one that matches
+  const std::string& Path() const { return FPath; }               // for all that takes one
+
+ private:
+  std::optional<FileOps::TOpenFolder> FFolder;
+  std::string FPath;
+};
+
 // As TryExpandPath. What an iterator or a file set gave is a name, whatever signs it has: whoever may put a file "*" into a folder must not choose
 // what becomes of the files beside it. Any other variable may hold a mask, unless an entry has just this name.
 // `folder` is the one in which the path begins, with a separator at its end.
@@ -34,6 +47,7 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
 bool TryExpandRemoteFolder(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& folder);
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);  // one for each line that isn't blank; a value may hold several
 TFileSpec PatternOf(const TExpandedText& text);              // for what has no place of its own yet
+TFileSpec OfFileSet(const std::string& file);                // what FilesOfFileSet gave
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
                   const std::function<bool(const FileOps::TEntry& entry)>& process);
 

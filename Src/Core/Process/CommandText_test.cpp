@@ -25,6 +25,16 @@ TExpandedText Expand(const std::string& text, const std::string& value) {
   return expanded;
 }
 
+std::string OutputOf(const std::string& shell, const TShellCommand& command) {
+  TMwProcess process;
+  process.Executable = shell;
+  process.Arguments = {"-c", command.GetText().Text()};
+  process.EnvironmentVariables = command.GetEnvironment();
+  TStrings output;
+  process.Execute(output);
+  return Text::Join(output.Lines(), "\n");
+}
+
 TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
   const std::string value = "a \"b\\\" 'c\r\n";
   const std::pair<const char*, TTexts> cases[] = {
@@ -48,13 +58,7 @@ TEST(CommandText, LinesThatAVariableHoldsAreWordsUnlessTheyAreTheCommand) {
     text.AddValue(TExpandedText(value));
     TShellCommand command;
     command.Add(text);
-    TMwProcess process;
-    process.Executable = "/bin/sh";
-    process.Arguments = {"-c", command.GetText().Text()};
-    process.EnvironmentVariables = command.GetEnvironment();
-    TStrings output;
-    process.Execute(output);
-    EXPECT_EQ(Text::Join(output.Lines(), "\n"), expected);
+    EXPECT_EQ(OutputOf("/bin/sh", command), expected);
   }
 }
 
@@ -73,13 +77,7 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
     for (const auto& [text, expected] : cases) {
       TShellCommand command;
       command.Add(Expand(text, name));
-      TMwProcess process;
-      process.Executable = shell;
-      process.Arguments = {"-c", command.GetText().Text()};
-      process.EnvironmentVariables = command.GetEnvironment();
-      TStrings output;
-      process.Execute(output);
-      EXPECT_EQ(Text::Join(output.Lines(), "\n"), WithoutLastBreaks(expected)) << shell << ": " << command.GetText().Text();
+      EXPECT_EQ(OutputOf(shell, command), WithoutLastBreaks(expected)) << shell << ": " << command.GetText().Text();
     }
   }
   for (const auto& [text, expected] : {std::pair("for i in @O; do x; done", "for i in a b; do x; done"),
@@ -94,6 +92,22 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
   EXPECT_THROW(command.Add(Expand("cat <<'END'\n@O\nEND", "a\nEND\nrm x")), Exception);
   for (const char* text : {"echo $((@O + 1))", "[[ \"@O\" -gt 5 ]]"})
     EXPECT_THROW(TShellCommand().Add(Expand(text, "a[$(touch bad)]")), Exception) << text;
+}
+
+// A plain "((" begins a sum in some shells, and two groups of commands in others.
+TEST(CommandText, TwoParenthesesMeanWhatTheShellMakesOfThem) {
+  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+      {"/bin/dash", "((printf '<%s>' '@O'))", "a  *", "<a  *>"},
+      {"/bin/dash", "((echo \"@O\"))", "a  *", "a  *"},
+      {"/bin/dash", "((echo @F))", "a  *", "a  *"},
+      {"/bin/bash", "((n = @F * 2, m = \"@O\" + 1)); echo $n $m", "4", "8 5"},
+  };
+  for (const auto& [shell, text, value, expected] : cases) {
+    if (!std::filesystem::exists(shell)) continue;
+    TShellCommand command;
+    command.Add(Expand(text, value));
+    EXPECT_EQ(OutputOf(shell, command), expected) << command.GetText().Text();
+  }
 }
 
 }  // namespace

@@ -44,8 +44,9 @@ void TShellText::AddReference(const std::string& name) {
     ++FAt;
     FAfterDollar = false;
   }
-  if (place != Bare) return Add((FIsEscaped ? "\\" : "") + reference);  // there a "\" before a letter is one itself
-  Add((FIsEscaped ? "\n\"" : "\"") + reference + "\"");                 // here it would be dropped, as it is before a line break
+  const bool maybeCommands = FFrames.back().Kind == TFrame::Arithmetic && !FFrames.back().Close;  // "((", where both may stand in quotes
+  if (place != Bare && !maybeCommands) return Add((FIsEscaped ? "\\" : "") + reference);  // there a "\" before a letter is one itself
+  Add((FIsEscaped ? "\n\"" : "\"") + reference + "\"");  // here it would be dropped, as it is before a line break
 }
 
 TShellText::TPlace TShellText::Place() const {
@@ -235,14 +236,15 @@ void TShellText::AddSign(char c) {
   else FTokens.push_back({TToken::Sign, FAt, FAt + 1, Depth()});
   if (c != '(') return;
   ++frame.Parentheses;
-  if (before != '(' || !IsSum(FAt + 1)) return;
+  if (before != '(' || !IsSum(FAt + 1, false)) return;
   frame.Parentheses -= 2;
   Open(TFrame::Arithmetic, 0);
   FFrames.back().Parentheses = 2;
 }
 
-// Whether "((" before this place begins a sum, which "))" ends, and not a group of commands in another one.
-bool TShellText::IsSum(size_t at) const {
+// Whether "((" before this place begins a sum, which "))" ends, and not a group of commands in another one. Some shells know only "$((" as a sum: single
+// quotes, which no other one takes behind a plain "((", show that commands are meant.
+bool TShellText::IsSum(size_t at, bool mayHaveQuotes) const {
   const auto signAt = [&](size_t i) {
     return i < FText.size() ? FText[i] : i - FText.size() < FBehind.size() ? FBehind[i - FText.size()] : '\0';
   };
@@ -251,6 +253,7 @@ bool TShellText::IsSum(size_t at) const {
   for (char c; (c = signAt(at)); ++at) {
     if (c == '\\' && quote != '\'' && signAt(at + 1)) ++at;
     else if (quote) quote = c == quote ? '\0' : quote;
+    else if (c == '\'' && !mayHaveQuotes) return false;
     else if (c == '\'' || c == '"') quote = c;
     else if (c == '(') ++open;
     else if (c == ')' && --open == 0) return signAt(at + 1) == ')';

@@ -66,7 +66,7 @@ class TShellText {
   void EndLine();
   void AddSign(char c);
   void CloseParenthesis();
-  bool IsSum(size_t at) const;
+  bool IsSum(size_t at, bool mayHaveQuotes = true) const;
   int Depth() const;
 
   std::string FText;

@@ -42,12 +42,6 @@ std::optional<struct stat> LinkInfo(const std::string& path) {
   return info;
 }
 
-// A link to something that isn't there, or to itself.
-bool LeadsNowhere(const std::string& path) {
-  struct stat info {};
-  return stat(path.c_str(), &info) != 0 && (errno == ENOENT || errno == ELOOP) && IsLink(path);
-}
-
 TIdentity IdentityOf(const struct stat& info) { return {info.st_dev, info.st_ino}; }
 bool IsMarkedReadOnly(const struct stat& info) { return !(info.st_mode & S_IWUSR); }
 
@@ -284,6 +278,11 @@ bool IsLink(const std::string& path) {
   return info && S_ISLNK(info->st_mode);
 }
 
+bool LeadsNowhere(const std::string& path) {
+  struct stat info {};
+  return stat(path.c_str(), &info) != 0 && (errno == ENOENT || errno == ELOOP) && IsLink(path);
+}
+
 bool IsReadOnly(const std::string& path) {
   auto info = Info(path);
   return info && IsMarkedReadOnly(*info);
@@ -292,7 +291,7 @@ bool IsReadOnly(const std::string& path) {
 void CheckWritable(const std::string& path) {
   const auto info = path.empty() ? std::nullopt : Info(path);
   if (info && !S_ISDIR(info->st_mode) && IsMarkedReadOnly(*info))
-    throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(EACCES), EACCES);
+    throw EFCreateError("Cannot write file \"" + ShownPath(path) + "\". " + SystemMessage(EACCES), EACCES);
 }
 
 bool IsSame(const std::string& path1, const std::string& path2) {
@@ -317,7 +316,8 @@ void SetReadOnly(const std::string& path, bool value) {
   if (S_ISLNK(info->st_mode) || (S_ISDIR(info->st_mode) && value) || IsMarkedReadOnly(*info) == value) return;
   const mode_t mode = info->st_mode & 07777, readers = mode & 0444;
   // Those who may read it may write it again, as far as new files let them.
-  if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR | ((readers >> 1) & ~FileMask())) != 0) Fail();
+  const mode_t wanted = value ? mode & ~0222u : mode | S_IWUSR | ((readers >> 1) & ~FileMask());
+  if (fchmodat(AT_FDCWD, path.c_str(), wanted, IsInOpenFolder(path) ? AT_SYMLINK_NOFOLLOW : 0) != 0) Fail();
 }
 
 int64_t SizeOf(const std::string& path) {
@@ -334,7 +334,7 @@ TDateTime LastWriteTime(const std::string& path) {
 void SetLastWriteTime(const std::string& path, TDateTime value) {
   const double seconds = std::round(ToUnixTime(value) * 1000) / 1000, whole = std::floor(seconds);
   const timespec times[] = {{0, UTIME_OMIT}, {time_t(whole), long((seconds - whole) * 1e9)}};
-  if (utimensat(AT_FDCWD, path.c_str(), times, LeadsNowhere(path) ? AT_SYMLINK_NOFOLLOW : 0) != 0) Fail();
+  if (utimensat(AT_FDCWD, path.c_str(), times, IsInOpenFolder(path) || LeadsNowhere(path) ? AT_SYMLINK_NOFOLLOW : 0) != 0) Fail();
 }
 
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------

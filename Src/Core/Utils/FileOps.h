@@ -53,6 +53,7 @@ bool Exists(const std::string& path);  // also a link that leads nowhere
 bool IsFolder(const std::string& path);
 bool IsFile(const std::string& path);  // anything else that a path leads to
 bool IsLink(const std::string& path);
+bool LeadsNowhere(const std::string& path);  // a link to something that isn't there, or to itself
 bool IsReadOnly(const std::string& path);
 void CheckWritable(const std::string& path);                      // raises EFCreateError when a file stands there that is read-only
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one

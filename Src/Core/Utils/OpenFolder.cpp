@@ -58,11 +58,12 @@ struct TOpenFolder::TLink {
     Owner = info.st_uid;
   }
   bool IsTrusted() const { return Owner == 0 || Owner == geteuid(); }
-  TFileHandle Follow(const TFileHandle& folder) const {
+  std::string Way() const {
     std::string way(PATH_MAX, 0);
     way.resize(size_t(std::max<ssize_t>(readlinkat(Handle.Get(), "", way.data(), way.size()), 0)));
-    return TFileHandle(openat(folder.Get(), way.c_str(), kFolder));
+    return way;
   }
+  TFileHandle Follow(const TFileHandle& folder) const { return TFileHandle(openat(folder.Get(), Way().c_str(), kFolder)); }
   TFileHandle Handle;
   bool IsLink;
   uid_t Owner;
@@ -88,6 +89,26 @@ TOpenFolder TOpenFolder::EnterFound(const std::string& name) const {
   if (!link.IsTrusted() && !IsOwner(folder.FHandle, link.Owner))
     throw EOSError(FPath + name + " is a link of another user to a folder that isn't his: nothing is taken away there", EPERM);
   return folder;
+}
+
+std::string TOpenFolder::FollowFound(std::string name) {
+  constexpr int kMost = 40;
+  const std::string found = FPath + name;
+  std::vector<uid_t> others;
+  for (int links = 0;; ++links) {
+    const TLink entry(FHandle, name);
+    if (!entry.IsLink) {  // what a link leads to is judged when it is held
+      const auto isOwner = [&](uid_t user) { return entry.Handle.IsOpen() && entry.Owner == user; };
+      if (std::ranges::all_of(others, isOwner)) return name;
+      throw EOSError(found + " is a link of another user to something that isn't his: it stays as it is", EPERM);
+    }
+    if (links == kMost) throw EOSError(ELOOP);
+    if (!entry.IsTrusted()) others.push_back(entry.Owner);
+    const std::string way = entry.Way(), path = way.substr(0, way.find_last_not_of('/') + 1), folder = FolderOf(path);
+    if (!folder.empty())
+      *this = TOpenFolder(folder.front() == '/' ? folder : FPath + folder, TFileHandle(openat(FHandle.Get(), folder.c_str(), kFolder)));
+    name = path.empty() ? "." : NameOf(path);
+  }
 }
 
 void TOpenFolder::Fail() const {

@@ -14,6 +14,8 @@ class TOpenFolder {
   TOpenFolder EnterLinked(const std::string& name) const;
   // Also through a link, if it belongs to this user or to root, or leads to a folder of its own owner: he could delete there himself.
   TOpenFolder EnterFound(const std::string& name) const;
+  // Becomes the folder of what a link that was found leads to, and answers the name there. Of other users only links to what is their own count.
+  std::string FollowFound(std::string name);
   const std::string& Path() const { return FPath; }  // as it was named, with a separator at the end
   // Of an entry, for all that takes a path: it leads to this folder as long as it is open.
   std::string PathOf(const std::string& name) const { return "/proc/self/fd/" + std::to_string(FHandle.Get()) + "/" + name; }

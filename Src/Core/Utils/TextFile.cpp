@@ -12,7 +12,7 @@ namespace Brantex {
 namespace {
 
 [[noreturn]] void FailToWrite(const std::string& path, int error = errno) {
-  throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(error), error);
+  throw EFCreateError("Cannot write file \"" + ShownPath(path) + "\". " + SystemMessage(error), error);
 }
 
 std::string ReadBlock(int file, off_t from, size_t size) {
@@ -125,7 +125,7 @@ std::string WithBreaks(std::string_view text, std::string_view lineBreak) {
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding, const std::string& lineBreak) {
   FileOps::CheckWritable(path);
-  const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC));
+  const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC | (IsInOpenFolder(path) ? O_NOFOLLOW : 0)));
   if (!file.IsOpen()) FailToWrite(path);
   struct stat info {};
   fstat(file.Get(), &info);

@@ -42,10 +42,23 @@ TExpandedText TExpressionEngine::Expand(const std::string& text, bool raiseExcep
   std::string errors;
   TExpandedText expanded;
   try {
-    TVariableSenseParser parser(*this, text);
-    expanded = parser.Expand();
-    errors = parser.Errors();
-    if (const TOrigin within = OriginWithin(text); within > TOrigin::Text)
+    const auto read = [&](std::string_view part) {
+      TVariableSenseParser parser(*this, part);
+      TExpandedText its = parser.Expand();
+      if (errors.empty()) errors = parser.Errors();
+      return its;
+    };
+    const TOrigin within = OriginWithin(text);
+    const std::vector<TValueWithin> values = within > TOrigin::Text ? ValuesWithin(text) : std::vector<TValueWithin>();
+    size_t at = 0;
+    for (const TValueWithin& value : values) {
+      expanded.AddValue(read(std::string_view(text).substr(at, value.Start - at)));
+      expanded.AddValue(TExpandedText::Value(read(std::string_view(text).substr(value.Start, value.End - value.Start)).Text, value.Origin));
+      at = value.End;
+    }
+    if (values.empty()) expanded = read(text);
+    else expanded.AddValue(read(std::string_view(text).substr(at)));
+    if (within > TOrigin::Text && values.empty())
       expanded = TExpandedText::Value(std::move(expanded.Text), std::max(within, expanded.GetOrigin()));
   } catch (const ETextTooLong&) {
     throw;

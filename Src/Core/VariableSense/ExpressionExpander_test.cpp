@@ -324,6 +324,13 @@ TEST_F(TExpressionTest, WhatAnExpressionHasFromOutsideCountsSoWhenItIsRead) {
     variable->Append("", "%S%.");
     EXPECT_EQ(expand("%V%").GetOrigin(), origin) << text << ", appended to";
   }
+  for (auto [text, pieces] : {std::pair("%%S%%\\%FILE%.bak", "<Text secret>|\\|<FileName *.c>|.bak"),
+                              std::pair("$$(S)$%LINE%", "<Outside secret$$(rm x)>")}) {  // whose "$" it is can't be told any more
+    TExpandedText value = expand(text);
+    const TOrigin its = value.Settle();
+    variable->SetAsVariant(value.Text, its);
+    EXPECT_EQ(PiecesOf("%V%"), pieces) << text;
+  }
   variable->SetAsString("<%S%>");
   variable->Append("", "$(rm x)", TOrigin::Outside);
   EXPECT_EQ(expand("%V%").Text, "<secret>$(rm x)");

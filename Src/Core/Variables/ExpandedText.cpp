@@ -150,6 +150,7 @@ TOrigin TExpandedText::Settle() {
     return TOrigin::Expression;
   }
   std::string settled, open;
+  std::vector<TValueWithin> values;
   bool hasAny = false;
   for (const TPiece& piece : Pieces) {
     const std::string_view text = TextOf(piece);
@@ -159,12 +160,17 @@ TOrigin TExpandedText::Settle() {
     }
     hasAny |= AddReferences(settled, open);
     open.clear();
+    const size_t start = settled.size();
     AddText(settled, text);
+    values.push_back({start, settled.size(), piece.Origin});
   }
   hasAny |= AddReferences(settled, open);
   if (!hasAny) return GetOrigin();
+  // A "$" may belong to the "(" behind it.
+  const auto isOpenAt = [&](size_t place) { return place > 0 && settled[place - 1] == '$'; };
+  if (std::ranges::any_of(values, [&](const TValueWithin& value) { return isOpenAt(value.Start) || isOpenAt(value.End); })) values.clear();
   *this = Own(std::move(settled));
-  KeepOriginWithin(Text, within);
+  KeepOriginWithin(Text, within, std::move(values));
   return TOrigin::Expression;
 }
 

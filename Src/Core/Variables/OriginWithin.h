@@ -7,8 +7,16 @@
 // until it is evaluated: its value then counts as what these pieces are.
 namespace Brantex {
 
-void KeepOriginWithin(std::string_view expression, TOrigin origin);  // of its pieces; below Outside it says nothing
-TOrigin OriginWithin(std::string_view expression);                   // Text when none is known
+struct TValueWithin {
+  size_t Start, End;  // in the expression, where its signs are doubled
+  TOrigin Origin;
+  bool operator==(const TValueWithin&) const = default;
+};
+
+// The origin of all its pieces; below Outside it says nothing. `values`: where it is known which pieces are no part of the project's own text.
+void KeepOriginWithin(std::string_view expression, TOrigin origin, std::vector<TValueWithin> values = {});
+TOrigin OriginWithin(std::string_view expression);  // Text when none is known
+std::vector<TValueWithin> ValuesWithin(std::string_view expression);
 
 // Of two texts that are joined, neither of them an expression.
 TOrigin OriginOfBoth(std::string_view text, TOrigin origin, std::string_view more, TOrigin originOfMore);

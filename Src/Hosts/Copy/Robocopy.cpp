@@ -265,6 +265,7 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   if (!Has("/NDL")) Print(folder);
   std::vector<TFile> files;
   std::vector<std::string> names;  // of those that are new
+  const bool isVerbose = Has("/V");
   for (const FileOps::TEntry& entry : entries) {
     if ((entry.IsFolder && !IsMovedAsLink(entry)) || entry.IsSpecial || !IsSelected(entry) || (Has("/XJ") && entry.IsLink)) continue;
     TFile file{entry, TargetOf(entry.Path)};
@@ -275,7 +276,9 @@ void TRobocopy::CopyFolder(const std::string& folder) {
     file.Kind = isLink && file.Exists && KeepsToTarget() && !S_ISDIR(file.Old.st_mode) ? "Changed" : KindOf(file);
     file.IsCopied = IsCopied(file.Kind) && IsWithinLimits(file);
     if (!file.Exists && !Has("/L") && file.IsCopied) names.push_back(entry.Name);
-    files.push_back(std::move(file));
+    const bool isOnlyCounted = !file.IsCopied && !isVerbose && !(file.Exists && S_ISDIR(file.Old.st_mode));
+    if (isOnlyCounted) CopyFile(file);  // most files of a mirror: to keep them takes as long as to look at them
+    else files.push_back(std::move(file));
   }
   try {
     if (KeepsToTarget() && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {

@@ -171,6 +171,21 @@ TEST_F(Documents, CopyActionsAsText) {
   EXPECT_THROW(other->Read("Dear Anna,"), std::exception);
 }
 
+TEST_F(Documents, PasteASecretFromAProjectWithAnotherCipher) {
+  const std::string file = Dir / "a.cvp5";
+  WriteAll(file,
+           "project\nbegin\ncryptolevel = 1\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.group\nbegin\nvariable\nbegin\n"
+           "name = P\nvariabletype = btPassword\ndefaultvalue = Kakadu\nend\nend\nend\nend\nend\n");
+  auto document = TDocument::Open(file), other = TDocument::New();
+  const std::string text = document->Copy({Action(*document, 0)});
+  EXPECT_EQ(text.find("Kakadu"), text.npos);
+  for (TDocument* target : {document.get(), other.get()}) {
+    const std::vector<PAction> pasted = target->Read(text);
+    target->Insert(pasted, target->Lists()[0]->GetRootAction(), 0);
+    EXPECT_EQ(pasted[0]->GetVariableNameSpace()->ResolveVariable("P")->GetDefaultValue(), "Kakadu");
+  }
+}
+
 TEST_F(Documents, RunAsACopyThatKeepsWhatRunsKeep) {
   const std::string file = Dir / "Count.cvp5";
   WriteAll(

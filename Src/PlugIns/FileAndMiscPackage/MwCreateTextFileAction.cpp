@@ -7,8 +7,9 @@
 namespace Brantex {
 
 bool TMwCreateTextFileAction::Execute() {
-  std::string path;
-  if (!TryExpandPath(*this, "Text file path/name", NewFileName, path)) return false;
+  TFileSpec spec;
+  if (!TryExpandPath(*this, "Text file path/name", NewFileName, spec)) return false;
+  const std::string& path = spec.Path;
   if (CreateDirectory) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     try {
@@ -27,7 +28,7 @@ bool TMwCreateTextFileAction::Execute() {
   file.Encoding = EncodingOf(Encoding);
   file.HasMark = WriteBOM;
   try {
-    file.Write(path);
+    file.Write(TChangedEntry(spec).Path());
   } catch (const Exception& e) {
     return FailWith(*this, {std::string("File creation failed: ") + e.what()});
   }

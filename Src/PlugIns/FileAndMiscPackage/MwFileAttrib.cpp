@@ -25,7 +25,7 @@ bool TSetFileAttributesAction::ExecuteFileSet() {
   return InGroup([&] {
     for (const std::string& file : *files) {
       if (IsStopSignalled()) return;
-      if (FileOps::Exists(file)) ProcessFile(file);
+      if (FileOps::Exists(file)) ProcessFile(OfFileSet(file), file);
     }
   });
 }
@@ -45,7 +45,7 @@ bool TSetFileAttributesAction::ExecuteFileSpec() {
     ForEachEntry(*this, spec, FileOps::Everything, {.Recurse = Recurse}, [&](const FileOps::TEntry& entry) {
       if (entry.IsFolder) return true;
       found = true;
-      ProcessFile(entry.Path);
+      ProcessFile(spec, entry.Path);
       return true;
     });
   });
@@ -67,11 +67,14 @@ bool TSetFileAttributesAction::InGroup(const std::function<void()>& change) {
   return error.empty();
 }
 
-void TSetFileAttributesAction::ProcessFile(const std::string& path) {
+void TSetFileAttributesAction::ProcessFile(const TFileSpec& spec, const std::string& path) {
   try {
-    std::error_code error;  // a link has no such mark: it is the file that it leads to
-    const std::string file = FileOps::IsLink(path) ? std::filesystem::canonical(path, error).string() : path;
-    if (ReadOnly != asNone) FileOps::SetReadOnly(error ? path : file, ReadOnly == asSet);
+    if (ReadOnly != asNone && !FileOps::LeadsNowhere(path)) {
+      const TChangedEntry changed(spec, path);
+      // A link has no such mark: it is the file that it leads to.
+      const std::string file = FileOps::IsLink(changed.Path()) ? std::filesystem::canonical(path).string() : changed.Path();
+      FileOps::SetReadOnly(file, ReadOnly == asSet);
+    }
   } catch (const EOSError& e) {
     throw EFileAttributeException("Error Processing File " + path + ": " + e.what());
   }

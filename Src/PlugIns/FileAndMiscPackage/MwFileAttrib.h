@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 
 namespace Brantex {
 
@@ -33,7 +33,7 @@ class TSetFileAttributesAction : public TMwAction {
   bool ExecuteFileSet();
   bool ExecuteFileSpec();
   bool InGroup(const std::function<void()>& change);
-  void ProcessFile(const std::string& path);
+  void ProcessFile(const TFileSpec& spec, const std::string& path);
 };
 
 }  // namespace Brantex

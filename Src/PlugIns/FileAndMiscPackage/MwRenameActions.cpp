@@ -2,12 +2,15 @@
 
 #include <sys/stat.h>
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/TreeDeletion.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
+
+static std::string WithoutSeparator(const std::string& path) { return path.substr(0, path.find_last_not_of('/') + 1); }
 
 // ---- Move Directory --------------------------------------------------------------------------------------------------------------------
 
@@ -43,7 +46,6 @@ static void CopyTree(TMwAction& action, const std::string& source, const std::st
 
 // The source stays whole until the copy is, under a name that no list shows.
 void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const std::string& target) {
-  RefuseFolderAbove(source);
   const std::string folder = FileOps::AsFolder(source), copy = UnfinishedNameFor(TPathUtils::RemoveTrailingPathDelimiter(target));
   TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
   deletion.ReadOnlyToo = true;
@@ -64,18 +66,23 @@ void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const st
 }
 
 bool TMwMoveDirectoryAction::Execute() {
-  std::string source, target;
-  if (!TryExpandPath(*this, "Directory", Directory, source) ||
-      !TryExpandPath(*this, "DestinationDirectory", DestinationDirectory, target)) {
+  TFileSpec from;
+  std::string target;
+  if (!TryExpandPath(*this, "Directory", Directory, from) || !TryExpandPath(*this, "DestinationDirectory", DestinationDirectory, target)) {
     return false;
   }
+  const std::string& source = from.Path;
   try {
+    const std::string path = WithoutSeparator(source);
+    const FileOps::TOpenFolder above = from.OpenFolder(FileOps::FolderOf(path));
+    const std::string folder = above.PathOf(FileOps::NameOf(path));
     try {
-      FileOps::Rename(source, target, {});
+      FileOps::Rename(folder, target, {});
     } catch (const EOSError& e) {
-      if (e.Code != EXDEV || FileOps::IsLink(source)) throw;
+      if (e.Code != EXDEV || FileOps::IsLink(folder)) throw;
+      RefuseFolderAbove(source);
       LogInfo("Copying it to another disk...");
-      MoveToOtherDisk(source, target);
+      MoveToOtherDisk(folder, target);
     }
   } catch (const Exception& e) {
     return FailWith(*this, {"Error moving Directory : " + source + " to : " + target, std::string("Error : ") + e.what()});
@@ -108,19 +115,24 @@ const TClass& TMwMoveDirectoryAction::Class() {
 
 bool TRenameDirAction::Execute() {
   const std::string kind = RenameDir ? "Directory" : "File";
-  std::string source, name;
-  if (!TryExpandPath(*this, kind + " Name", RenameDir ? SourceDirectory : SourceFile, source)) return false;
+  TFileSpec from, to;
+  if (!TryExpandPath(*this, kind + " Name", RenameDir ? SourceDirectory : SourceFile, from)) return false;
+  const std::string& source = from.Path;
   if (RenameDir ? !FileOps::IsFolder(source) : !FileOps::IsFile(source))
     return FailWith(*this, {kind + " " + Quoted(source) + " doesn't exist"});
-  if (!TryExpandPath(*this, "New Name", NewDirName, name)) return false;
+  if (!TryExpandPath(*this, "New Name", NewDirName, to)) return false;
+  const std::string& name = to.Path;
   if (RenameDir && name.find_first_of("/:") != name.npos) {
     return FailWith(*this,
                     {"Error: New name contains illegal characters", "Make sure new name does not contain path or drive information"});
   }
-  const std::string target =
-      FileOps::FolderOf(name).empty() ? FileOps::FolderOf(TPathUtils::RemoveTrailingPathDelimiter(source)) + name : name;
   try {
-    FileOps::Rename(source, target, {.Replace = !RenameDir && OverWriteExisting});
+    const std::string path = WithoutSeparator(source), newFolder = FileOps::FolderOf(name);
+    const FileOps::TOpenFolder folder = from.OpenFolder(FileOps::FolderOf(path));
+    std::optional<FileOps::TOpenFolder> other;
+    if (!newFolder.empty()) other = to.OpenFolder(newFolder);
+    FileOps::Rename(folder.PathOf(FileOps::NameOf(path)), (other ? *other : folder).PathOf(FileOps::NameOf(name)),
+                    {.Replace = !RenameDir && OverWriteExisting});
   } catch (const EOSError& e) {
     return FailWith(*this, {"Unable to rename " + kind + " " + Quoted(source) + " to " + Quoted(name), e.what()});
   }

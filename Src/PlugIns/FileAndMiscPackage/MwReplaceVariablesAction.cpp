@@ -15,9 +15,10 @@ bool TMwReplaceVariablesAction::Execute() {
   try {
     TTextFile text;
     std::optional<TFileTurn> turn;
-    std::string path;
-    if (!ReadSource(text, path, turn)) return false;
-    const std::string lineBreak = SourceType == rfFile ? TTextFile::BreakOf(path) : "";
+    TFileSpec file;
+    std::optional<TChangedEntry> target;
+    if (!ReadSource(text, file, turn, target)) return false;
+    const std::string lineBreak = SourceType == rfFile ? TTextFile::BreakOf(file.Path) : "";
     const bool hasOneBreak = !lineBreak.empty() && WithBreaks(text.Text, lineBreak) == text.Text;
     text.Text = Expand(text.Text);
     if (hasOneBreak) text.Text = WithBreaks(text.Text, lineBreak);  // values may bring others with them
@@ -25,7 +26,7 @@ bool TMwReplaceVariablesAction::Execute() {
       LogInfo("Contents with Replaced Variables:");
       LogInfo(text.Text);
     }
-    return WriteResult(text, path);
+    return WriteResult(text, file, target);
   } catch (const Exception& e) {
     return FailWith(*this, {"An error occurred:", e.what()});
   }
@@ -53,7 +54,8 @@ void TMwReplaceVariablesAction::Loaded() {
                                "\" as it is: its writebacktosource is missing");
 }
 
-bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn) {
+bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, TFileSpec& file, std::optional<TFileTurn>& turn,
+                                           std::optional<TChangedEntry>& target) {
   if (SourceType == rfVariable) {
     if (!IsVariableDefined(SourceVariable)) throw EVariableException("Variable not defined: " + SourceVariable);
     LogInfo("Loading data from variable " + SourceVariable);
@@ -61,11 +63,15 @@ bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, s
     text.Encoding = TEncoding::UTF8;
     return true;
   }
-  if (!TryExpandPath(*this, "Source File Path", SourceFile, path)) return false;
+  if (!TryExpandPath(*this, "Source File Path", SourceFile, file)) return false;
+  const std::string& path = file.Path;
   if (!FileOps::IsFile(path)) throw EVariableException("Source file not found: " + path);
   LogInfo("Loading data from file " + path + "...");
-  if (FWriteBackToSource) turn.emplace(*this, path);
-  text = TTextFile::Read(path);
+  if (FWriteBackToSource) {
+    turn.emplace(*this, path);
+    target.emplace(file);
+  }
+  text = TTextFile::Read(target ? target->Path() : path);
   return true;
 }
 
@@ -98,12 +104,12 @@ std::string TMwReplaceVariablesAction::ExpandWhatCanBe(const std::string& text) 
   return expanded;
 }
 
-bool TMwReplaceVariablesAction::WriteResult(const TTextFile& text, std::string path) {
+bool TMwReplaceVariablesAction::WriteResult(const TTextFile& text, TFileSpec file, std::optional<TChangedEntry>& target) {
   const TMwReplaceDataType type = FWriteBackToSource ? SourceType : DestType;
   const TVariableName& variable = FWriteBackToSource ? SourceVariable : DestVariable;
   if (!FWriteBackToSource) {
     if (type == rfVariable && !IsVariableDefined(variable)) throw EVariableException("Destination variable not defined: " + variable);
-    if (type == rfFile && !TryExpandPath(*this, "Destination File Path", DestFile, path)) return false;
+    if (type == rfFile && !TryExpandPath(*this, "Destination File Path", DestFile, file)) return false;
   }
   if (type == rfVariable) {
     LogInfo(FWriteBackToSource ? "Writing result to source variable." : "Writing result to variable " + variable);
@@ -111,9 +117,10 @@ bool TMwReplaceVariablesAction::WriteResult(const TTextFile& text, std::string p
     SetVariable(variable, text.Text.substr(0, text.Text.size() - lineBreak));
     return true;
   }
-  LogInfo(FWriteBackToSource ? "Writing result back to source file." : "Writing result to file " + path);
+  LogInfo(FWriteBackToSource ? "Writing result back to source file." : "Writing result to file " + file.Path);
   try {
-    text.Write(path);
+    if (!target) target.emplace(file);
+    text.Write(target->Path());
   } catch (const Exception& e) {
     throw EVariableException("Could not save file: " + e.Message());
   }

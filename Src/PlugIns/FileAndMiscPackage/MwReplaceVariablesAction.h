@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Utils/TextFile.h"
 
@@ -30,10 +30,10 @@ class TMwReplaceVariablesAction : public TMwAction {
 
  private:
   bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
-  bool ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn);
+  bool ReadSource(TTextFile& text, TFileSpec& file, std::optional<TFileTurn>& turn, std::optional<TChangedEntry>& target);
   std::string Expand(const std::string& text);
   std::string ExpandWhatCanBe(const std::string& text);
-  bool WriteResult(const TTextFile& text, std::string path);
+  bool WriteResult(const TTextFile& text, TFileSpec file, std::optional<TChangedEntry>& target);
 };
 
 }  // namespace Brantex

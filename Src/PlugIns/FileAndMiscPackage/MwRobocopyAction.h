@@ -69,14 +69,15 @@ class TMwRobocopyMainAction : public TMwRobocopyAction {
   bool ExcludeTaggedChanged = false, ExcludeTaggedNewer = false, ExcludeTaggedOlder = false, ExcludeTaggedExtra = false,
        ExcludeTaggedLonely = false;
   bool ExcludeLargeFiles = false, ExcludeSmallFiles = false;
-  uint32_t MaxFileSizeBytes = 0, MinFileSizeBytes = 0;
+  TAmount MaxFileSizeBytes, MinFileSizeBytes;
   // Ages of the last change and (LAD) of the last access: days, or a date when `Use...Days` is off.
   bool ExcludeOldFiles = false, ExcludeNewFiles = false, ExcludeLADOldFiles = false, ExcludeLADNewFiles = false;
-  uint32_t MaxAgeDays = 0, MinAgeDays = 0, MaxLADDays = 0, MinLADDays = 0;
+  uint32_t MaxAgeDays = 0, MaxLADDays = 0;
+  TAmount MinAgeDays, MinLADDays;
   TDateTime MaxAgeDate, MinAgeDate, MaxLADDate, MinLADDate;
   bool UseMaxAgeDays = false, UseMinAgeDays = false, UseMaxLADDays = false, UseMinLADDays = false;
   bool OnlyListFiles = false, WaitForSharesToBeDefined = false;
-  uint32_t DelayToFreeUpBandwidth = 0;  // milliseconds after each 64 KB
+  TAmount DelayToFreeUpBandwidth;  // milliseconds after each 64 KB
   bool IncludeSubDirs = false, IncludeEmptyDirs = false;
 
  protected:

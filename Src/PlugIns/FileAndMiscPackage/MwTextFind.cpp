@@ -70,16 +70,20 @@ void TMwTextFindAction::CheckSettings() const {
 void TMwTextFindAction::ExecuteSingleFindReplace() {
   TTextFile source;
   std::optional<TFileTurn> turn;
-  std::string path;
+  TFileSpec path;
+  std::optional<TChangedEntry> target;
   if (UseVariable) {
     WarnIfUndefined(MwVariable);
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
     source.Text = Text::Repair(variable ? variable->GetWritten() : "");
     source.Encoding = TEncoding::UTF8;
   } else {
-    path = Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank.", true);
-    if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
-    source = TTextFile::Read(path);
+    path = ExpandFile(SourcePath, "Could not expand source file path: ", "Source file path is blank.");
+    if (ReplacementMode == trOriginalFile) {
+      turn.emplace(*this, path.Path);
+      target.emplace(path);
+    }
+    source = TTextFile::Read(target ? target->Path() : path.Path);
   }
   const bool isChanged = SearchInsideSourceString(source.Text);
   SendMatchCount();
@@ -87,24 +91,27 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   FailIfTerminated();
   if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isChanged)) return;
   source.HasMark = source.HasMark || WriteBOM;
-  WriteReplacementString(std::move(source), path);
+  if (ReplacementMode == trDestinationVariable || (ReplacementMode == trOriginalFile && UseVariable)) return WriteToVariable(source.Text);
+  if (!target) {
+    path = ExpandFile(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.");
+    target.emplace(path);
+  }
+  WriteToFile(source, path.Path, *target);
 }
 
-void TMwTextFindAction::WriteReplacementString(TTextFile text, const std::string& sourceFile) {
-  const bool toSource = ReplacementMode == trOriginalFile;
-  if (ReplacementMode == trDestinationVariable || (toSource && UseVariable)) {
-    const TVariableName& variable = toSource ? MwVariable : DestinationVariable;
-    LogInfo("Writing replaced data to variable " + variable + "...");
-    return SetVariable(variable, text.Text);
-  }
-  const std::string target =
-      toSource ? sourceFile : Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.", true);
-  LogInfo("Writing replaced data to file " + target);
-  if (FileOps::IsFile(target) && FileOps::IsReadOnly(target)) throw EFindReplaceException("Unable to delete destination file.");
+void TMwTextFindAction::WriteToVariable(const std::string& text) {
+  const TVariableName& variable = ReplacementMode == trOriginalFile ? MwVariable : DestinationVariable;
+  LogInfo("Writing replaced data to variable " + variable + "...");
+  SetVariable(variable, text);
+}
+
+void TMwTextFindAction::WriteToFile(const TTextFile& text, const std::string& name, const TChangedEntry& file) {
+  LogInfo("Writing replaced data to file " + name);
+  if (FileOps::IsFile(file.Path()) && FileOps::IsReadOnly(file.Path())) throw EFindReplaceException("Unable to delete destination file.");
   try {
-    text.Write(target);
+    text.Write(file.Path());
   } catch (const Exception& e) {
-    throw EFindReplaceException("Unable to write to:" + target + "\r\n" + e.what());
+    throw EFindReplaceException("Unable to write to:" + name + "\r\n" + e.what());
   }
 }
 
@@ -132,8 +139,12 @@ void TMwTextFindAction::ExecuteFileSetFindReplace() {
 void TMwTextFindAction::SearchInFile(const std::string& path) {
   LogInfo((ReplacementMode == trNone ? "Searching inside file " : "Replacing inside file ") + path + "...");
   std::optional<TFileTurn> turn;
-  if (ReplacementMode != trNone) turn.emplace(*this, path);
-  TTextFile file = TTextFile::Read(path);
+  std::optional<TChangedEntry> target;
+  if (ReplacementMode != trNone) {
+    turn.emplace(*this, path);
+    target.emplace(OfFileSet(path));
+  }
+  TTextFile file = TTextFile::Read(target ? target->Path() : path);
   const bool isChanged = SearchInsideSourceString(file.Text);
   FailIfTerminated();
   if (!CountsAllFiles()) {
@@ -141,11 +152,11 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
     CheckActionResult();
     FMatchCount = 0;
   }
-  if (ReplacementMode == trNone || !isChanged) return;
-  if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
+  if (!target || !isChanged) return;
+  if (FileOps::IsReadOnly(target->Path())) throw EFindReplaceException("File " + path + " could not be overwritten.");
   file.HasMark = file.HasMark || WriteBOM;
   try {
-    file.Write(path);
+    file.Write(target->Path());
   } catch (const Exception& e) {
     throw EFindReplaceException("Unable to write to:" + path + "\r\n" + e.what());
   }
@@ -153,12 +164,23 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------
 
-std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath) {
+TFileSpec TMwTextFindAction::ExpandFile(const std::string& value, const std::string& failure, const std::string& blank) {
+  TFileSpec file;
+  try {
+    file = PatternOf(WithoutLastBreaks(ExpandPieces(value)));
+  } catch (const Exception& e) {
+    throw EFindReplaceException(failure + e.what());
+  }
+  if (file.Path.empty()) throw EFindReplaceException(blank);
+  return file;
+}
+
+std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
   std::string text;
   try {
     TExpandedText expanded = WithoutLastBreaks(ExpandPieces(value));
-    if (!isPath) FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
-    text = isPath ? NativePath(expanded) : std::move(expanded.Text);
+    FIsRule = MatchRegExpr && expanded.GetOrigin() >= TOrigin::Outside;
+    text = std::move(expanded.Text);
   } catch (const Exception& e) {
     throw EFindReplaceException(failure + e.what());
   }

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
 
@@ -59,7 +59,8 @@ class TMwTextFindAction : public TMwAction {
   void ExecuteSingleFindReplace();
   void ExecuteFileSetFindReplace();
   void SearchInFile(const std::string& path);
-  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank, bool isPath = false);
+  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank);
+  TFileSpec ExpandFile(const std::string& value, const std::string& failure, const std::string& blank);
   std::string GetExpressionToMatch(const std::string& searched) const;
   const TRegularExpression& Compile();
   // False when the text is the same as before.
@@ -70,7 +71,8 @@ class TMwTextFindAction : public TMwAction {
   std::string ReferencesIn(const TExpandedText& text) const;
   void OnFoundText(const TMatch& match, std::string& replacement);
   void OnMatchGroup(const TMatch& match);
-  void WriteReplacementString(TTextFile text, const std::string& sourceFile);
+  void WriteToVariable(const std::string& text);
+  void WriteToFile(const TTextFile& text, const std::string& name, const TChangedEntry& file);
   void SendMatchCount();
   void CheckActionResult();
   void FailIfTerminated();

@@ -29,26 +29,29 @@ void TTextReplaceAction::InitialiseScriptParams(TBuildScript& script) {
 }
 
 bool TTextReplaceAction::Execute() {
-  std::string path, newPath;
-  if (!TryExpandPath(*this, "FileName", Filename, path, false)) return false;
-  if (!TryExpandPath(*this, "NewFileName", NewFileName, newPath, false)) return false;
-  if (!FileOps::IsFile(path)) return FailWith(*this, {"File does not exist: " + path});
+  TFileSpec source, newFile;
+  if (!TryExpandPath(*this, "FileName", Filename, source, false)) return false;
+  if (!TryExpandPath(*this, "NewFileName", NewFileName, newFile, false)) return false;
+  if (!FileOps::IsFile(source.Path)) return FailWith(*this, {"File does not exist: " + source.Path});
   try {
-    return ReplaceInFile(path, newPath);
+    return ReplaceInFile(source, newFile);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error: " + e.Message()});
   }
 }
 
-bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::string& newPath) {
+bool TTextReplaceAction::ReplaceInFile(const TFileSpec& source, const TFileSpec& newFile) {
+  const std::string& path = source.Path;
+  const bool isNew = !newFile.Path.empty();
   FFound = FReplaced = 0;
   FRemaining = DoRepeat == 0 ? -1 : DoRepeat;
-  const std::string target = newPath.empty() ? path : newPath;
-  const auto mustWrite = [&] { return !newPath.empty() || FReplaced > 0 || DoReplaceVariables; };
-  const TFileTurn turn(*this, target);
-  TTextFile file = TTextFile::Read(path);
+  const auto mustWrite = [&] { return isNew || FReplaced > 0 || DoReplaceVariables; };
+  const TFileTurn turn(*this, isNew ? newFile.Path : path);
+  const TChangedEntry changed(isNew ? newFile : source);
+  const std::string& target = changed.Path();
+  TTextFile file = TTextFile::Read(isNew ? path : target);
   std::optional<TTextFile> old;
-  if (MatchRegularExpression && FileOps::IsFile(target)) old = target == path ? file : TTextFile::Read(target);
+  if (MatchRegularExpression && FileOps::IsFile(target)) old = isNew ? TTextFile::Read(target) : file;
   const std::string lineBreak = BreaksFor(*this, path, {});
   if (DoReplaceVariables) {
     const bool hasOneBreak = WithBreaks(file.Text, lineBreak) == file.Text;

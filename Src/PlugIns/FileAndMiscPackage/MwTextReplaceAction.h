@@ -1,6 +1,6 @@
 #pragma once
 #include "Platform/Regex.h"
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 
 namespace Brantex {
 
@@ -30,7 +30,7 @@ class TTextReplaceAction : public TMwAction {
     size_t Copied = 0;  // so much of the source is in the text
     std::string Finish() { return Text.append(Source, Copied); }
   };
-  bool ReplaceInFile(const std::string& path, const std::string& newPath);
+  bool ReplaceInFile(const TFileSpec& source, const TFileSpec& newFile);
   bool ExpandTexts();
   // Each answers false when a script failed.
   bool ReplaceInLines(std::string& text);

@@ -49,7 +49,7 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
   LogInfo("Using FileSet: " + FileSetName);
   if (LogFilesAffected) StartMessageGroup("Files changed", TMessageGroupType::gtMessages);
   for (const std::string& file : *files) {
-    if (!IsStopSignalled()) TouchMatching({file, true});
+    if (!IsStopSignalled()) TouchMatching(OfFileSet(file));
   }
   CloseGroup();
   if (IsStopSignalled()) return false;
@@ -80,7 +80,7 @@ bool TTouchFilesAction::TouchMatching(const TFileSpec& spec) {
   const auto touch = [&](const FileOps::TEntry& entry) {
     if (TouchOperation == toDirs && !entry.IsFolder) return true;
     current = entry.Path;
-    Touch(entry.Path);
+    Touch(spec, entry.Path);
     current.clear();
     if (LogFilesAffected) LogInfo("Touched: " + entry.Path);
     return true;
@@ -95,7 +95,9 @@ bool TTouchFilesAction::TouchMatching(const TFileSpec& spec) {
   return false;
 }
 
-void TTouchFilesAction::Touch(const std::string& path) {
+void TTouchFilesAction::Touch(const TFileSpec& spec, const std::string& file) {
+  const TChangedEntry changed(FileOps::LeadsNowhere(file) ? TFileSpec{file} : spec, file);
+  const std::string& path = changed.Path();
   if (!TouchReadOnly && FileOps::IsReadOnly(path)) return;
   const TDateParts old = DecodeDateTime(FileOps::LastWriteTime(path)), wanted = DecodeDateTime(FDateTime);
   const TDateParts &date = TouchDate ? wanted : old, &time = TouchTime ? wanted : old;

@@ -37,7 +37,7 @@ class TTouchFilesAction : public TMwAction {
   bool TouchAllOfFileSet();
   bool TouchAllOfSpec();
   bool TouchMatching(const TFileSpec& spec);
-  void Touch(const std::string& path);
+  void Touch(const TFileSpec& spec, const std::string& file);
   void CloseGroup();
 
   TDateTime FDateTime = Now();

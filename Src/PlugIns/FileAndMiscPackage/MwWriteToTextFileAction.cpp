@@ -9,8 +9,10 @@ namespace Brantex {
 using enum TMwWriteToPos;
 
 bool TMwWriteToTextFileAction::Execute() {
-  std::string path, content = NewContent;
-  if (!TryExpandPath(*this, "File location", FileName, path)) return false;
+  TFileSpec file;
+  std::string content = NewContent;
+  if (!TryExpandPath(*this, "File location", FileName, file)) return false;
+  const std::string& path = file.Path;
   if (ExpandVariables && !TryExpandText(*this, "Content", NewContent, content, false)) return false;
   if (content.empty()) {
     if (WriteToPosition == toOverwrite && FileOps::IsFile(path)) LogInfo("The old text stays in " + path);
@@ -25,10 +27,11 @@ bool TMwWriteToTextFileAction::Execute() {
   }
   content = WithBreaks(content, BreaksFor(*this, path, content));
   try {
-    if (!exists) Create(path, content);
-    else if (WriteToPosition == toOverwrite) Overwrite(path, content);
-    else if (WriteToPosition == toEnd) TTextFile::Append(path, content, EncodingOf(GetEncoding()), BreaksFor(*this, path, {}));
-    else Prepend(path, content);
+    const TChangedEntry changed(file);
+    if (!exists) Create(changed.Path(), content);
+    else if (WriteToPosition == toOverwrite) Overwrite(changed.Path(), content);
+    else if (WriteToPosition == toEnd) TTextFile::Append(changed.Path(), content, EncodingOf(GetEncoding()), BreaksFor(*this, path, {}));
+    else Prepend(changed.Path(), content);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error writing to text file:", e.what()});
   }

@@ -53,6 +53,13 @@ TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
   for (const std::string& project : {
            files + "@  tdeletefilesaction filespec=%F%",
            files + "@  tmovefilesaction filespec=%F% target=moved targetisdir=false",
+           files + "@  ttouchfilesaction filespec=%F%",
+           files + "@  tsetfileattributesaction filespec=%F% readonly=asSet",
+           files + "@  trenamediraction renamedir=false sourcefile=%F% newdirname=you",
+           files + "@  trenamediraction renamedir=false sourcefile=dir/a.txt newdirname=%F%.new",
+           files + "@  tmwwritetotextfileaction filename=%F% newcontent=x",
+           files + "@  tmwtextfindaction sourcepath=%F% searchstring=e replacementmode=trOriginalFile",
+           folders + "includefolderpath=true\n@  tmwmovedirectoryaction directory=%F%/below destinationdirectory=moved",
            folders + "includefolderpath=true\n@  tcleandirectoryaction directory=%F%",
            folders + "includefolderpath=false\n@  tdeletefilesaction filespec=up/%F%/*",
            folders + "includefolderpath=true\n@  tmwrobocopymirroraction sourcedir=dir destdir=%F%",
@@ -63,6 +70,26 @@ TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
     EXPECT_THAT(Run("variable name=F\n" + Text::Replace(project, "@", swap)), HasSubstr("up/d is a link of another user")) << project;
     EXPECT_EQ(Tree("keep"), "me=") << project;
   }
+}
+
+TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  std::filesystem::create_directory("up");
+  std::filesystem::create_symlink("../keep/me", "up/theirs");
+  ASSERT_EQ(lchown("up/theirs", 1234, 1234), 0);
+  WriteAll("dir/mine", "old");
+  std::filesystem::create_symlink("../dir/mine", "up/mine");
+  const std::string loop = "variable name=F\ntfileiterator filespec=up/* mwvariable=F\n  ";
+  for (const char* action :
+       {"tmwwritetotextfileaction filename=%F% newcontent=x ignorefailure=true",
+        "tmwreplacevariablesaction sourcefile=%F% writebacktosource=true ignorefailure=true",
+        "tmwcreatetextfileaction newfilename=%F% filecontents=new overwriteexisting=true ignorefailure=true",
+        "tmwtextfindaction sourcepath=%F% searchstring=new replacementmode=trOriginalFile replacementtext=newer ignorefailure=true",
+        "ttextreplaceaction filename=%F% doreplacetext=true searchtext=newer replacetext=newest ignorefailure=true"}) {
+    EXPECT_THAT(Run(loop + action), HasSubstr("up/theirs is a link of another user to something that isn't his")) << action;
+    EXPECT_EQ(Tree("keep"), "me=") << action;
+  }
+  EXPECT_EQ(ReadAll("dir/mine"), "newest");  // through the project's own link
 }
 
 TEST_F(TDeletionTest, AllMeansHiddenFilesOnlyOnDemand) {

@@ -433,7 +433,7 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
 
 void TIncludeProjectAction::GetChildren(const TSerializeChildProc& proc) {
   TMwAction::GetChildren(proc);
-  proc(Params);
+  if (Params->Count() > 0) proc(Params);
 }
 
 void TIncludeProjectAction::AddChildObject(const TSerializable& child) {

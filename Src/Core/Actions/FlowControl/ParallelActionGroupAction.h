@@ -29,7 +29,7 @@ class TMwParallelGroupAction : public TGroupAction, public IMwAsyncGroupAction, 
 
   bool DisableAsync = false;
   bool LimitThreads = false;
-  uint32_t ThreadStartDelayMs = 0;  // after the start of each branch that does not have to wait for another one's end
+  TAmount ThreadStartDelayMs = 0;  // after the start of each branch that does not have to wait for another one's end
 
  private:
   struct TBranch;

@@ -264,6 +264,8 @@ TSFTPConnectionObject::TTransferred TSFTPConnectionObject::UploadFile(const std:
   if (stat(source.c_str(), &local) != 0) throw EOSError(errno);
   const auto find = [&]() -> std::optional<TSftpAttributes> {
     if (!beside || !overwrite) return Client().Find(destination);  // one that has come since then must stay, too
+    const bool isAmbiguous = destination.find('/') != destination.npos && destination.find('\\') != destination.npos;
+    if (isAmbiguous) return Client().Find(destination);  // "\" may be a letter of the name
     const auto found = beside->find(ExtractRemoteFileName(destination));
     return found == beside->end() ? std::nullopt : std::optional(found->second);
   };

@@ -72,8 +72,7 @@ class TMwRobocopyMainAction : public TMwRobocopyAction {
   TAmount MaxFileSizeBytes, MinFileSizeBytes;
   // Ages of the last change and (LAD) of the last access: days, or a date when `Use...Days` is off.
   bool ExcludeOldFiles = false, ExcludeNewFiles = false, ExcludeLADOldFiles = false, ExcludeLADNewFiles = false;
-  uint32_t MaxAgeDays = 0, MaxLADDays = 0;
-  TAmount MinAgeDays, MinLADDays;
+  uint32_t MaxAgeDays = 0, MinAgeDays = 0, MaxLADDays = 0, MinLADDays = 0;
   TDateTime MaxAgeDate, MinAgeDate, MaxLADDate, MinLADDate;
   bool UseMaxAgeDays = false, UseMinAgeDays = false, UseMaxLADDays = false, UseMinLADDays = false;
   bool OnlyListFiles = false, WaitForSharesToBeDefined = false;

@@ -231,7 +231,11 @@ void RemoveUnfinishedFiles(const std::string& folder) {
   for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder.c_str(), error), end; !error && entry != end;
        entry.increment(error)) {
     const std::string path = entry->path().string(), name = entry->path().filename().string();
-    if (IsUnfinishedFile(name) && IsLeftBehind(path, name)) unlink(path.c_str());
+    if (!IsUnfinishedFile(name) || !IsLeftBehind(path, name)) continue;
+    struct stat info {};
+    std::error_code none;
+    if (lstat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == geteuid()) std::filesystem::remove_all(path, none);
+    else unlink(path.c_str());
   }
 }
 

@@ -142,6 +142,9 @@ TEST(Files, WhatAKilledProcessLeftHalfWrittenGoesWithTheNextWrite) {
   if (child == 0) {
     TFileReplacement file(dir / "file");
     file.Write("half");
+    const std::string folder = UnfinishedNameFor(dir / "folder");  // which is moved to another disk
+    fs::create_directories(folder + "/below");
+    WriteAll(folder + "/below/file", "half");
     _exit(0);
   }
   waitpid(child, nullptr, 0);
@@ -150,8 +153,8 @@ TEST(Files, WhatAKilledProcessLeftHalfWrittenGoesWithTheNextWrite) {
     for (const auto& entry : fs::directory_iterator(dir.Path)) all.push_back(entry.path().filename());
     return all;
   };
-  ASSERT_EQ(names().size(), 1u);
-  EXPECT_TRUE(IsUnfinishedFile(names()[0]));
+  ASSERT_EQ(names().size(), 2u);
+  EXPECT_TRUE(IsUnfinishedFile(names()[0]) && IsUnfinishedFile(names()[1]));
   TFileReplacement other(dir / "other");
   EXPECT_EQ(names().size(), 1u);  // that of this process
   ReplaceFile(dir / "file", "whole");

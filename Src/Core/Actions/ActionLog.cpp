@@ -57,7 +57,18 @@ void TActionLog::SetCaptures(bool value) {
 
 // Lines end with CR LF, the last one with nothing.
 static std::string AsMessageText(std::string text) {
-  return text.find('\n') == text.npos && text.find('\r') == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
+  if (text.find('\n') == text.npos && text.find('\r') == text.npos) return text;
+  std::string lines;  // may be the whole output of a program
+  lines.reserve(text.size() + text.size() / 16);
+  size_t last = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '\r' && text[i] != '\n') continue;
+    lines.append(last == 0 ? "" : "\r\n").append(text, last, i - last);
+    if (text[i] == '\r' && i + 1 < text.size() && text[i + 1] == '\n') ++i;
+    last = i + 1;
+  }
+  if (last < text.size()) lines.append("\r\n").append(text, last);
+  return lines;
 }
 
 void TActionLog::Send(const std::string& value, TStatusTag tag) {

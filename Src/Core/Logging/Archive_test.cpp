@@ -184,7 +184,7 @@ TEST_F(LogArchive, ABuildAfterAClockWasPutBackIsStillTheNewest) {
     RunBuild();
     Time.Value -= 0.1;
   }
-  const std::string newest = Archive->GetBuildHistoryIDs(true, false).front();  // it has the earliest date
+  const std::string newest = Archive->GetBuildHistoryIDs(true, true).front();
   EXPECT_EQ(Messages(newest, 1), "hello|");
   EXPECT_EQ(LatestBuildID(), newest);
 }

@@ -117,7 +117,8 @@ int TMwLogHistory::GetBuildCount() {
 
 std::vector<std::string> TMwLogHistory::GetBuildIDs(bool getDeletedBuilds, bool byDateDesc) {
   std::vector<std::string> ids;
-  TStatement rows = FDatabase.Prepare(std::string("SELECT BuildID FROM MwBuildHistory WHERE Deleted = 0 OR ? ORDER BY StartTime ") +
+  // As they ran: a clock that was put back, in autumn for example, must not make the last one an earlier one.
+  TStatement rows = FDatabase.Prepare(std::string("SELECT BuildID FROM MwBuildHistory WHERE Deleted = 0 OR ? ORDER BY rowid ") +
                                       (byDateDesc ? "DESC" : "ASC"));
   for (rows.Open(getDeletedBuilds); rows.Next();) ids.push_back(rows.Text(0));
   return ids;

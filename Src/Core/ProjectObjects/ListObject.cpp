@@ -31,11 +31,15 @@ std::shared_ptr<TStrings> TMwListObject::GetListItems() const {
 
 bool TMwListObject::Contains(const std::string& line) const {
   const std::string wanted = Text::LowerAll(line);
-  const bool isPlain = Text::IsAscii(line);
+  const auto isOneLine = [](const std::string& text) {
+    return Text::IsAscii(text) && text.find('\n') == text.npos && text.find('\r') == text.npos;
+  };
+  const bool isPlain = isOneLine(line);
   std::lock_guard lock(FLock);
   return std::ranges::any_of(FItems, [&](const TItem& item) {
     const std::string& text = item.Text;
-    if (isPlain && Text::IsAscii(text) && text.find('\n') == text.npos && text.find('\r') == text.npos) return Text::Same(text, line);
+    // Only a longer one can have the line among others, or in other letters.
+    if (isPlain && (text.size() <= line.size() || isOneLine(text))) return Text::Same(text, line);
     return std::ranges::any_of(Text::SplitLines(text, true), [&](const std::string& part) { return Text::LowerAll(part) == wanted; });
   });
 }

@@ -94,6 +94,7 @@ class TDSLParser {
     if (!FProject) return Report("Could not load the project seralization class."), nullptr;
     Advance();
     if (MatchObject(*FProject->AsSerializable(), FProject->AsSerializable(), "project")) CheckRest();
+    if (FIsByHand) WarnOfLostSigns();
     return FProject;
   }
   const TParseErrors& Errors() const { return FErrors; }
@@ -122,6 +123,8 @@ class TDSLParser {
   bool MatchScriptProperty(TSerializableObject& object, std::string_view name);
   bool ReadPropertyValue(std::string_view name, std::string& value);
   bool ReadQuotedText(std::string& value);
+  void NoteLostSigns(const TDSLToken& token);
+  void WarnOfLostSigns();
   bool MatchLineEnd(std::string_view name, const TDSLToken& value);
   void ReportWithoutQuotes(const char* what, std::string_view name, const TDSLToken& value);
   bool ReadScript(std::string& script);
@@ -159,6 +162,8 @@ class TDSLParser {
   PProject FProject;
   TParseErrors FErrors;
   int FDepth = 0;
+  bool FIsByHand = false;  // somebody has written texts as the system never does
+  std::vector<TDSLToken> FWithLostSigns;
   TDSLToken FPlace;               // what a problem is about
   std::optional<TBlock> FMisfit;  // the first one
   TReadingProblems::TReader FReader{[this] { return PlaceNow(); }};
@@ -327,9 +332,30 @@ bool TDSLParser::ReadPropertyValue(std::string_view name, std::string& value) {
 bool TDSLParser::ReadQuotedText(std::string& value) {
   if (FToken.End >= FLexer.All().size()) return Report(std::string(kNoClosingQuote)), false;
   value += ReadText(FLexer.Text(FToken));
+  NoteLostSigns(FToken);
   Advance();
   Skip(true, false);
   return true;
+}
+
+// The system writes "+" as "\+", and so takes away the "\" that somebody means for sed or grep: "s/ \+/ /".
+void TDSLParser::NoteLostSigns(const TDSLToken& token) {
+  const std::string_view text = FLexer.Text(token);
+  bool isLost = false;
+  for (size_t at = text.find_first_of("+=>"); at != text.npos; at = text.find_first_of("+=>", at + 1)) {
+    const size_t count = at - (text.substr(0, at).find_last_not_of('\\') + 1);
+    FIsByHand |= count % 2 == 0;
+    const bool endsWord = text[at] == '>' && at > count && isalnum(uint8_t(text[at - count - 1])) && text.find("\\<") < at;  // "\\<word\\>"
+    isLost |= (count == 1 || count == 2) && (text[at] == '+' || endsWord);
+  }
+  if (isLost) FWithLostSigns.push_back(token);
+}
+
+void TDSLParser::WarnOfLostSigns() {
+  for (const TDSLToken& token : FWithLostSigns) {
+    FPlace = token;
+    TReadingProblems::AddWarning("A \"\\\" is lost here: before + and > a project writes it three times, as in \\\\\\+");
+  }
 }
 
 void TDSLParser::ReportWithoutQuotes(const char* what, std::string_view name, const TDSLToken& value) {

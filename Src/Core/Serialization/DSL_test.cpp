@@ -105,6 +105,15 @@ begin
   end
 end)";
 
+TEST_F(TTextForm, SaysWhereABackslashIsLost) {
+  const std::pair<const char*, size_t> cases[] = {{R"(s/ \+/ /)", 0}, {R"(s/ \+/a=b/)", 1}, {R"(s/ \\+/ /)", 1}, {R"(s/ \\\+/a=b/)", 0}};
+  for (const auto& [text, count] : cases) {
+    TReadingProblems problems;
+    Read("project\nbegin\n  projectnotes = \"" + std::string(text) + "\"\nend\n");
+    EXPECT_EQ(problems.Items.size(), count) << text;
+  }
+}
+
 TEST_F(TTextForm, AFileWrittenByHandIsSavedInItsOwnOrderAndQuoting) {
   PProject project = Read(kByHand);
   EXPECT_EQ(project->GetActionLists()->GetCount(), 1);

@@ -245,7 +245,6 @@ TEST_F(TProjectRunnerTest, AStopTakesDownWhatTryBlocksHaveSetUp) {
                                             {"try(try(wait) finally(i) end x) finally(o) end x", "wait", "wait i o"},
                                             {"try(call:Sub x) finally(o) end x", "wait", "wait i c o"},
                                             {"try(par(group(call:Sub))) finally(o) end x", "wait", "wait i c o"},
-                                            {"try(a) finally(wait f) end x", "a wait", "a wait f"},
                                             {"try(fail) catch(wait) finally(f) end x", "fail catch wait", "fail catch wait f"}}) {
     List("Default", list);
     Runner.Run();
@@ -265,6 +264,28 @@ TEST_F(TProjectRunnerTest, AStopTakesDownWhatTryBlocksHaveSetUp) {
     Runner.Stop();
     EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
     EXPECT_EQ(Trace.Take(), "wait wait") << list;
+  }
+}
+
+TEST_F(TProjectRunnerTest, AStopWaitsForTheFinallyThatItFindsAtWork) {
+  Bodies["clean"] = [](TTestStep& step) {
+    Trace.Add("clean");
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    Trace.Add(step.IsStopSignalled() || step.GetActionContext()->GetStopToken().stop_requested() ? "cut" : "done");
+    return true;
+  };
+  List("Sub", "clean c");
+  for (const auto& [list, after] : {std::tuple{"try finally(clean f) end x", "clean done f"},
+                                    {"try(try finally(call:Sub f) end x) catch(x) finally(o) end x", "clean done c f o"},
+                                    {"try(par(group(try finally(clean f) end x))) finally(o) end x", "clean done f o"},
+                                    {"try finally(par(group(clean f))) end x", "clean done f"}}) {
+    List("Default", list);
+    Runner.Run();
+    ASSERT_TRUE(WaitForTrace("clean")) << list;
+    Runner.Stop();
+    EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
+    EXPECT_EQ(Trace.Take(), after) << list;
+    EXPECT_TRUE(Runner.GetOutcome().Interrupted) << list;
   }
 }
 

@@ -25,7 +25,8 @@ class TStepper final : public IStepper {
  public:
   explicit TStepper(std::shared_ptr<TRunStops> stops, TStepperEvents events = {})
       : FStops(std::move(stops)), FStop(FStops->First.get_token()), FEvents(std::move(events)) {}
-  TStepper(const TStepper& run, std::stop_token stop) : FStops(run.FStops), FStop(std::move(stop)) {}  // of a branch
+  TStepper(const TStepper& run, std::stop_token stop)  // of a branch
+      : FStops(run.FStops), FStop(std::move(stop)), FBeganInFinally(run.IsInFinally()) {}
 
   TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode,
                               const PAction& firstAction = nullptr) override;
@@ -47,6 +48,11 @@ class TStepper final : public IStepper {
   bool HasPassedStop() const { return FIsCleaningUp && !FStops->Second.stop_requested(); }  // what runs now is not what the stop is for
   std::stop_token GetSecondStop() const { return FStops->Second.get_token(); }
   std::atomic<int>& Busy() { return FStops->Busy; }
+  // The first stop waits for the end of a Finally that it finds at work: half a clean-up is worse than none.
+  void EnterFinally() { ++FFinallies; }
+  bool LeaveFinally() { return --FFinallies == 0 && !FIsCleaningUp && FStop.stop_requested(); }  // true: one has waited
+  bool DefersStop() const { return FFinallies > 0 && !FStops->Second.stop_requested(); }
+  bool IsInFinally() const { return FIsCleaningUp || FFinallies > 0 || FBeganInFinally; }
   void DropCommands() { FCommands.Clear(); }         // a command is meant for the halt that the user saw
   std::optional<TSteppingCommand> WaitForCommand();  // nothing when the run is stopped
   bool TakePauseRequest() { return FPauseRequested && FPauseRequested.exchange(false); }
@@ -59,11 +65,13 @@ class TStepper final : public IStepper {
   const std::shared_ptr<TRunStops> FStops;
   const std::stop_token FStop;
   const TStepperEvents FEvents;
+  const bool FBeganInFinally = false;
   mutable std::mutex FTargetStackLock;
   std::vector<std::shared_ptr<IStepperTarget>> FTargetStack;
   TMessageQueue<TSteppingCommand> FCommands;
   std::atomic<TSteppingMode> FStepMode = TSteppingMode::None;
   std::atomic<unsigned> FCommandCount = 0;
+  std::atomic<int> FFinallies = 0;  // that the levels are in
   std::atomic<bool> FPauseRequested = false, FIsCleaningUp = false;
 };
 

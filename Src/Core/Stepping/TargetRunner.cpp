@@ -24,7 +24,10 @@ TTargetRunner::TTargetRunner(const TActionListCall& call)
       FStepper(StepperOf(call)),
       FChannel(call.Application ? call.Application->GetActionMessageChannel() : nullptr),
       FTarget(call.Target) {
-  FStopWithStepper.emplace(FStepper->GetStopToken(), [this] { FStop.request_stop(); });
+  FStopWithStepper.emplace(FStepper->GetStopToken(), [this] {
+    if (!FStepper->DefersStop()) FStop.request_stop();
+  });
+  FSecondStop.emplace(FStepper->GetSecondStop(), [this] { FStop.request_stop(); });
 }
 
 // ---- The loop --------------------------------------------------------------------------------------------------------------------------
@@ -71,6 +74,7 @@ void TTargetRunner::Begin(const PAction& firstAction) {
 }
 
 void TTargetRunner::End() {
+  if (std::exchange(FIsInFinally, false) && FStepper->LeaveFinally()) FStop.request_stop();
   if (IsInterrupted() || FWasInterrupted) {
     FOutcome.RunResult = FOutcome.BuildStoppedResult = false;
     FOutcome.BuildStopped = FOutcome.Interrupted = true;
@@ -186,7 +190,7 @@ void TTargetRunner::InterruptWithSkipPauseInterval() {
 void TTargetRunner::EndRunningAction(TSteppingCommand command) {
   std::lock_guard lock(FGate.Lock);
   if (!FGate.Running) return;
-  if (command == TSteppingCommand::Stop && FStepper->HasPassedStop()) return;
+  if (command == TSteppingCommand::Stop && (FStepper->HasPassedStop() || FStepper->DefersStop())) return;
   TMwAction& action = *FGate.Running;
   FStop.request_stop();
   try {

@@ -101,6 +101,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void LeaveContainers(const PAction& next, const TStep* ended = nullptr);
 
   // ---- What follows a step ----
+  void NoteFinally();
   TMwExceptionFrame* TopFrame() { return FFrames.empty() ? nullptr : &FFrames.back(); }
   void UpdateExceptionStack(const PAction& action);
   void FollowFlowControl(TStep& step);
@@ -138,6 +139,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   bool FBreaksOff = false;          // a failure or a stop decides where the run goes on behind this step
   bool FStepping = false;           // halt before the next action
   bool FWasInterrupted = false;     // what runs since then are Finally blocks
+  bool FIsInFinally = false;
   std::vector<std::string> FGroupNames;
 
   // A stop or a terminate reaches an action only while it executes.
@@ -151,7 +153,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
     int Instance = 0;
   } FInnerFailure;
   std::stop_source FStop;  // requested by a stop of the run and by a terminate
-  std::optional<std::stop_callback<std::function<void()>>> FStopWithStepper;
+  std::optional<std::stop_callback<std::function<void()>>> FStopWithStepper, FSecondStop;
 };
 
 }  // namespace Brantex

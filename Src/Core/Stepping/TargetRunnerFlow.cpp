@@ -37,6 +37,13 @@ void TTargetRunner::UpdateExceptionStack(const PAction& action) {
   }
 }
 
+void TTargetRunner::NoteFinally() {
+  const bool isInFinally = std::ranges::count(FFrames, TMwExceptionBlockType::ebFinally, &TMwExceptionFrame::GetCurrentBlock) > 0;
+  if (isInFinally == std::exchange(FIsInFinally, isInFinally)) return;
+  if (isInFinally) FStepper->EnterFinally();
+  else if (FStepper->LeaveFinally()) FStop.request_stop();
+}
+
 // ---- Actions that steer the run --------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -154,6 +161,7 @@ PAction TTargetRunner::HandleAction_RaiseException(bool isFatal) {
 bool TTargetRunner::LeaveThroughFinally() {
   if (FFrames.empty() || !FStepper->BeginCleanup()) return false;
   FStopWithStepper.reset();
+  FSecondStop.reset();
   {
     std::lock_guard lock(FGate.Lock);
     FStop = {};

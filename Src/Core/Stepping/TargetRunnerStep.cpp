@@ -9,7 +9,7 @@ namespace {
 // An action or a script at work. The host gives up one that the first stop met and that doesn't end; Finally blocks have no such limit.
 class TBusy {
  public:
-  explicit TBusy(TStepper& stepper, bool counts = true) : FCount(counts && !stepper.IsCleaningUp() ? &stepper.Busy() : nullptr) {
+  explicit TBusy(TStepper& stepper, bool counts = true) : FCount(counts && !stepper.IsInFinally() ? &stepper.Busy() : nullptr) {
     if (FCount) ++*FCount;
   }
   ~TBusy() {
@@ -55,6 +55,7 @@ void TTargetRunner::DoStep(TStep& step) {
   KeepInnerFailure({}, false);
   FBreaksOff = false;
   UpdateExceptionStack(step.Action);
+  NoteFinally();
   std::string variablesError;
   try {
     action.ResetLocalVariables();
@@ -88,6 +89,7 @@ void TTargetRunner::CloseStep(TStep& step) {
   SendActionEnd(action, step.Title, result);
   LeaveContainers(FNextAction, &step);
   FState.SetCurrentAction(nullptr);
+  NoteFinally();
 }
 
 // While it is open, stops and terminates can reach the action.

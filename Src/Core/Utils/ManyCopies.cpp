@@ -12,7 +12,8 @@ namespace Brantex::FileOps {
 namespace {
 
 constexpr size_t kAhead = 16;        // so many files are written before their turn
-constexpr size_t kWorthHelp = 8;     // to wake somebody takes about as long as to copy a file
+constexpr size_t kHelpers = 2;       // to make files and give them names takes about half as long as all else
+constexpr size_t kWorthHelp = 4;     // fewer are copied before anybody has come to help
 constexpr off_t kSmall = 256 << 10;  // greater ones are copied in their turn, where a stop ends it
 constexpr size_t kBlock = 64 << 10;
 
@@ -137,34 +138,34 @@ bool TManyCopies::IsWritten(const std::string& source) const {
 
 void TManyCopies::Expect(const std::string& source, const std::string& target, std::vector<std::string> names) {
   auto way = std::make_shared<TWay>(source, target, std::move(names));
+  const bool isWorthHelp = way->Count >= kWorthHelp;
   {
     std::lock_guard lock(FLock);
     FWay.swap(way);
   }
   way.reset();
   FWay->MakeNext();
-  CallHelp();
-}
-
-void TManyCopies::CallHelp() {
-  if (FWay->Empty < kWorthHelp) return;
+  if (!isWorthHelp) return;
   try {
-    if (!FHelper.joinable()) FHelper = std::jthread([this](const std::stop_token& stop) { Help(stop); });
+    while (FHelpers.size() < kHelpers) FHelpers.emplace_back([this](const std::stop_token& stop) { Help(stop); });
   } catch (const std::system_error&) {  // no thread to be had: it takes longer
   }
-  FChanged.notify_one();
+  FChanged.notify_all();
 }
 
 void TManyCopies::Help(const std::stop_token& stop) {
   SetThreadName("Copying ahead");
-  const auto hasWork = [this] { return FWay && FWay->Empty >= kWorthHelp; };
+  const auto hasWork = [this] { return FWay && FWay->Empty > 0; };
   std::unique_lock lock(FLock);
   while (FChanged.wait(lock, stop, hasWork) && !stop.stop_requested()) {
-    const std::shared_ptr<TWay> way = FWay;
-    lock.unlock();
-    while (!stop.stop_requested() && way->WriteNext()) {
+    // More mostly comes at once. To wake a thread for it would take the copier longer than a file.
+    for (int idle = 0; idle < 50 && !stop.stop_requested(); ++idle) {
+      const std::shared_ptr<TWay> way = FWay;
+      lock.unlock();
+      while (way && !stop.stop_requested() && way->WriteNext()) idle = 0;
+      std::this_thread::sleep_for(std::chrono::microseconds(20));
+      lock.lock();
     }
-    lock.lock();
   }
 }
 
@@ -175,7 +176,7 @@ bool TManyCopies::CopyNew(const std::string& source, const std::string& target, 
   TFile* file = way.Find(name);
   if (!file) return false;
   way.MakeNext();
-  CallHelp();
+  if (way.Turn % (kAhead / 2) == 0 && way.Empty > 0) FChanged.notify_all();  // somebody may have gone
   while (file->State == TFile::Waiting) {
     if (!way.WriteNext()) file->State.wait(TFile::Waiting);
   }

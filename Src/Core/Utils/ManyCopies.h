@@ -8,7 +8,7 @@
 
 namespace Brantex::FileOps {
 
-// Copies files from folder to folder, most of them new and small. What comes next is written ahead, by a thread that helps, under names that
+// Copies files from folder to folder, most of them new and small. What comes next is written ahead, by threads that help, under names that
 // no list shows; each file appears in its turn.
 class TManyCopies {
  public:
@@ -27,14 +27,13 @@ class TManyCopies {
  private:
   struct TFile;
   struct TWay;
-  void CallHelp();
   void Help(const std::stop_token& stop);
 
   bool FIsReadOnly = false;
   std::mutex FLock;
   std::condition_variable_any FChanged;
-  std::shared_ptr<TWay> FWay;  // changed under the lock, by the user's thread only
-  std::jthread FHelper;        // last, since it uses the others
+  std::shared_ptr<TWay> FWay;          // changed under the lock, by the user's thread only
+  std::vector<std::jthread> FHelpers;  // last, since they use the others
 };
 
 }  // namespace Brantex::FileOps

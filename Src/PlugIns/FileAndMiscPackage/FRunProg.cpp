@@ -7,7 +7,6 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Process/CommandText.h"
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
@@ -178,16 +177,20 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
   return Require(error, ProgramName, "Program", "The program to execute has not been set");
 }
 
-bool TRunProgramAction::IsReadAgain(const TExpandedText& parameters) const {
+// As a shell would get it.
+TShellCommand TRunProgramAction::CommandOf(const TExpandedText& parameters) const {
   TShellCommand command;
   command.Add(ProgramName + " ");
   command.Add(parameters);
-  return command.IsReadAgain();
+  return command;
 }
 
 TExpandedText TRunProgramAction::GetCommandLineParams() {
   TExpandedText parameters = TCustomRunProgramAction::GetCommandLineParams();
-  if (IsReadAgain(parameters)) ActionLog().WarnOnce("read again", kReadAgain);
+  const TShellCommand command = CommandOf(parameters);
+  const std::string fault = ShellCommand::FaultOfEmptied(command, !StartInDir.empty() && GetStartingDir({}).empty());
+  if (!fault.empty()) throw Exception(fault);
+  if (command.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
   return parameters;
 }
 
@@ -196,7 +199,7 @@ std::vector<std::string> TRunProgramAction::GetDoubts() const {
   const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
   if (!sign.empty())
     doubts.push_back("\"" + sign + "\" among the parameters is a shell's sign, and the program gets it as a letter: use Run DOS Command");
-  if (IsReadAgain(ForCheck())) doubts.push_back(kReadAgain);
+  if (CommandOf(ForCheck()).IsReadAgain()) doubts.push_back(kReadAgain);
   return doubts;
 }
 

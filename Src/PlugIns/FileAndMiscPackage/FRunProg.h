@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Process/LastOutput.h"
 #include "Core/ProjectCheck.h"
 
@@ -60,7 +61,7 @@ class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction
   TExpandedText GetCommandLineParams() override;
 
  private:
-  bool IsReadAgain(const TExpandedText& parameters) const;
+  TShellCommand CommandOf(const TExpandedText& parameters) const;
 };
 
 // Hands a command to the command interpreter.

@@ -47,6 +47,7 @@ static void CopyTree(TMwAction& action, const std::string& source, const std::st
 // The source stays whole until the copy is, under a name that no list shows.
 void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const std::string& target) {
   const std::string folder = FileOps::AsFolder(source), copy = UnfinishedNameFor(TPathUtils::RemoveTrailingPathDelimiter(target));
+  RemoveUnfinishedFiles(std::filesystem::path(copy).parent_path());
   TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
   deletion.ReadOnlyToo = true;
   const auto remove = [&](const std::string& path) {

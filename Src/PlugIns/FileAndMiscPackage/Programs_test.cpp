@@ -213,6 +213,8 @@ TEST_F(TProgramActionsTest, AnEmptyVariableLeadsNoDeletionElsewhere) {
                               "ls -d %E%/*", "echo rm -f %E% ./*"})
     EXPECT_THAT(log(command, "."), testing::Not(HasSubstr("! "))) << command;
   EXPECT_THAT(log("echo rm -rf *", "%E%"), HasSubstr("! --> A variable is empty"));
+  EXPECT_THAT(Log("trunprogramaction programname=echo params=\"find %E%/ -delete\"", "variable name=E\n"),
+              HasSubstr("! --> A variable is empty"));
   EXPECT_THAT(log("echo", "%E%/"), HasSubstr("has become the root folder"));
 }
 

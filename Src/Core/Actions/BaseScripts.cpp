@@ -6,17 +6,38 @@ namespace Brantex {
 
 // ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
 
-// Nearly all scripts of a project are blank: they are made for the first who asks for one.
-std::vector<std::shared_ptr<TBuildScript>>& TMwAction::Scripts() const {
+// Which all actions have.
+static constexpr const char* kStandardScripts[] = {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"};
+
+using TScripts = std::vector<std::shared_ptr<TBuildScript>>;
+
+static std::shared_ptr<TBuildScript> FindScript(const TScripts& scripts, std::string_view name) {
+  const auto found = std::ranges::find_if(scripts, [&](const auto& script) { return Text::Same(script->GetName(), name); });
+  return found == scripts.end() ? nullptr : *found;
+}
+
+// In the place of one of its name. Of two that differ in letters the usual name counts.
+static void PutScript(TScripts& scripts, const std::shared_ptr<TBuildScript>& script) {
+  const auto same = std::ranges::find(scripts, FindScript(scripts, script->GetName()));
+  if (same == scripts.end()) scripts.push_back(script);
+  else if ((*same)->IsBlank() || (*same)->GetName() == script->GetName()) *same = script;
+}
+
+// Nearly all scripts of a project are blank: they are made for the first who asks for one, and those that were read come into their places.
+TScripts& TMwAction::Scripts() const {
   auto& self = const_cast<TMwAction&>(*this);
-  if (!std::exchange(self.FHasScripts, true)) self.AddActionScripts();
+  if (!std::exchange(self.FHasScripts, true)) {
+    const auto read = std::exchange(self.FScripts, {});
+    self.AddActionScripts();
+    for (const auto& script : read) PutScript(self.FScripts, script);
+  }
   return self.FScripts;
 }
 
 void TMwAction::AddActionScripts() {
   AddScript("Condition");
   if (IsComment()) return;
-  for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) DeclareStandardParams(*AddScript(name), false);
+  for (const char* name : kStandardScripts) DeclareStandardParams(*AddScript(name), false);
 }
 
 namespace {
@@ -65,17 +86,11 @@ static void WarnOfUnknownEvent(const TMwAction& action, const std::string& name)
 
 void TMwAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
   if (IsComment()) return;
-  auto& scripts = Scripts();
-  auto same = std::find_if(scripts.begin(), scripts.end(), [&](auto& s) { return Text::Same(s->GetName(), script->GetName()); });
-  if (same == scripts.end()) {
-    WarnOfUnknownEvent(*this, script->GetName());
-    scripts.push_back(script);
-  } else if ((*same)->IsBlank() || (*same)->GetName() == script->GetName()) {  // of two that differ in letters the usual name counts
-    *same = script;
-  }
-  bool standard = false;
-  for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) standard |= Text::Same(script->GetName(), name);
-  if (standard) DeclareStandardParams(*script, true);
+  const bool isStandard = std::ranges::any_of(kStandardScripts, [&](const char* name) { return Text::Same(script->GetName(), name); });
+  const bool isKnown = isStandard || Text::Same(script->GetName(), "Condition");  // then nobody needs the others yet
+  if (!isKnown && !GetScriptByName(script->GetName())) WarnOfUnknownEvent(*this, script->GetName());
+  PutScript(isKnown ? FScripts : Scripts(), script);
+  if (isStandard) DeclareStandardParams(*script, true);
   else InitialiseScriptParams(*script);
 }
 
@@ -84,17 +99,13 @@ std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const {
 }
 
 std::shared_ptr<TBuildScript> TMwAction::GetScriptByName(std::string_view name) const {
-  for (const auto& script : Scripts()) {
-    if (Text::Same(script->GetName(), name)) return script;
-  }
-  return nullptr;
+  const auto script = FindScript(FScripts, name);
+  return script || FHasScripts ? script : FindScript(Scripts(), name);
 }
 
 std::shared_ptr<TBuildScript> TMwAction::GetScriptToRun(std::string_view name) const {
-  for (const auto& script : FScripts) {
-    if (Text::Same(script->GetName(), name)) return script->IsBlank() ? nullptr : script;
-  }
-  return nullptr;
+  const auto script = FindScript(FScripts, name);
+  return script && !script->IsBlank() ? script : nullptr;
 }
 
 void TMwAction::ClearScripts() {

@@ -43,14 +43,18 @@ template <class TMessage>
 
 void TLogIdCache::Add(std::string_view actionID, int instance, int64_t logID) {
   auto found = FCache.find(actionID);
-  if (found == FCache.end() && FCache.size() >= kMostRows) FCache.clear(), found = FCache.end();
+  if (found == FCache.end() && FCache.size() >= kMostRows) Clear(), found = FCache.end();
   if (found == FCache.end()) found = FCache.emplace(actionID, TEntry{}).first;
   found->second = {instance, logID};
 }
 
 int64_t TLogIdCache::TestCache(std::string_view actionID, int instance) const {
-  auto found = FCache.find(actionID);
-  return found != FCache.end() && found->second.Instance == instance ? found->second.LogID : -1;
+  if (!FLatest || FLatest->first != actionID) {
+    const auto found = FCache.find(actionID);
+    if (found == FCache.end()) return -1;
+    FLatest = &*found;
+  }
+  return FLatest->second.Instance == instance ? FLatest->second.LogID : -1;
 }
 
 // ---- The file --------------------------------------------------------------------------------------------------------------------------
@@ -89,7 +93,7 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FInsertAction = insert(actions, action, 1);
     FInsertActions = insert(actions, action, cAtOnce);
     FInsertLine = insert(lines, line, 1);
-    FInsertLines = insert(lines, line, cAtOnce);
+    FInsertLines = insert(lines, line, cLinesAtOnce);
     FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
     FEndAction = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ? AND LogType = 3");
     FEndList = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ? AND LogType = 2");
@@ -429,7 +433,7 @@ void TMwLogArchiveDBImpl::WriteLines() {
   const size_t count = std::exchange(FWaitingLines, 0);
   auto values = [](const TLineRow& row) { return std::tie(row.Parent, row.Text, row.Tag); };
   try {
-    if (count == cAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cAtOnce>());
+    if (count == cLinesAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cLinesAtOnce>());
     for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
   } catch (const EDatabaseError&) {  // a full disk may have room again for the next lines
     ReadNextMessageID();

@@ -22,7 +22,10 @@ class TLogIdCache {
  public:
   void Add(std::string_view actionID, int instance, int64_t logID);
   int64_t TestCache(std::string_view actionID, int instance) const;  // -1 when it is not here
-  void Clear() { FCache.clear(); }
+  void Clear() {
+    FLatest = nullptr;
+    FCache.clear();
+  }
 
  private:
   struct TEntry {
@@ -34,6 +37,7 @@ class TLogIdCache {
   };
   static constexpr size_t kMostRows = 50'000;
   std::unordered_map<std::string, TEntry, THash, std::equal_to<>> FCache;
+  mutable decltype(FCache)::const_pointer FLatest = nullptr;  // most messages are of the same action as the one before
 };
 
 // One open archive file: writes the running build and keeps the number of stored builds small. Its caller holds the lock of the archive.
@@ -128,9 +132,9 @@ class TMwLogArchiveDBImpl {
   bool FReadOnly = false, FConnectedReadOnly = false;
   std::string FCurrentBuildID;
   int64_t FCurrentBuildLogID = -1, FNextLogID = -1, FNextMessageID = -1;
-  static constexpr size_t cAtOnce = 8;
+  static constexpr size_t cAtOnce = 8, cLinesAtOnce = 32;
   std::array<TActionRow, 2 * cAtOnce> FActions;  // by LogID; those behind the ones that wait only keep their memory
-  std::array<TLineRow, cAtOnce> FLines;
+  std::array<TLineRow, cLinesAtOnce> FLines;
   size_t FWaitingActions = 0, FWaitingLines = 0;
   TCounters FCounters;
   TLogIdCache FLogIDCache;

@@ -61,8 +61,6 @@ bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
 }
 
 void TListBaseAction::Save(const TVariableName& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
-  if (name.empty()) return;
-  WarnIfUndefined(name);
   SetVariable(name, value, origin, beside);
 }
 

@@ -27,8 +27,8 @@ bool TStackQueueIteratorAction::Execute() {
     return false;
   }
   if (!item) return true;
-  if (MwVariable.empty()) return ++FTaken, true;
-  if (FTaken++ == 0) WarnIfUndefined(MwVariable);
+  ++FTaken;
+  if (MwVariable.empty()) return true;
   if (ExpandVariables && item->Origin == TOrigin::Expression) SetVariable(MwVariable, ExpandPieces(item->Text, false));
   else SetVariable(MwVariable, item->Text, item->Origin, item->Beside);
   return true;

@@ -136,7 +136,6 @@ bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
     for (int64_t missing = length - int64_t(Text::Length(value)); missing > 0; --missing) value.insert(0, pad);
   }
   const std::string result = prefix + Text::Join(values, separator) + suffix;
-  WarnIfUndefined(MwVariable);
   SetVariable(MwVariable, result);
   LogInfo(MwVariable + " set to " + ValueForLog(MwVariable, result));
   return true;

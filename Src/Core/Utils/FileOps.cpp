@@ -230,6 +230,7 @@ bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != sp
 std::string Trim(const std::string& spec) { return Exists(spec) ? spec : std::string(Text::Trim(spec)); }
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
+std::string WithoutSeparator(std::string_view path) { return std::string(path.substr(0, path.find_last_not_of('/') + 1)); }
 std::string AsFolder(std::string path) { return path.empty() || path.ends_with('/') ? path : std::move(path) + "/"; }
 
 std::vector<TEntry> Find(const std::string& spec, TIncluded included) {

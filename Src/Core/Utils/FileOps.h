@@ -35,7 +35,8 @@ bool HasWildcards(std::string_view spec);
 std::string Trim(const std::string& spec);    // without outer blanks, unless they belong to the name of an entry
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
-std::string AsFolder(std::string path);  // with a separator at its end; "\" is a letter, as in all paths here
+std::string AsFolder(std::string path);               // with a separator at its end; "\" is a letter, as in all paths here
+std::string WithoutSeparator(std::string_view path);  // at its end; empty for the root
 
 // Calls `visit` with a folder and, when the walk recurses, with each folder below it, a folder before what is in it. Links are followed
 // unless they lead back up. `Except` is not entered, nor is a folder that a visit makes. Ends when a visit answers false, and answers so

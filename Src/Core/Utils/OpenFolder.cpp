@@ -104,7 +104,7 @@ std::string TOpenFolder::FollowFound(std::string name) {
     }
     if (links == kMost) throw EOSError(ELOOP);
     if (!entry.IsTrusted()) others.push_back(entry.Owner);
-    const std::string way = entry.Way(), path = way.substr(0, way.find_last_not_of('/') + 1), folder = FolderOf(path);
+    const std::string way = entry.Way(), path = WithoutSeparator(way), folder = FolderOf(path);
     if (!folder.empty())
       *this = TOpenFolder(folder.front() == '/' ? folder : FPath + folder, TFileHandle(openat(FHandle.Get(), folder.c_str(), kFolder)));
     name = path.empty() ? "." : NameOf(path);

@@ -24,7 +24,7 @@ bool MayBeMounted(const std::string& folder) {
 
 std::string HintOfLetters(const std::string& path) {
   if (path.empty() || FileOps::Exists(path)) return {};
-  const std::string missing = path.substr(0, path.find_last_not_of('/') + 1), folder = FileOps::FolderOf(missing),
+  const std::string missing = FileOps::WithoutSeparator(path), folder = FileOps::FolderOf(missing),
                     name = Text::LowerAll(FileOps::NameOf(missing));
   if (!folder.empty() && !FileOps::IsFolder(folder)) return HintOfLetters(folder);
   try {

@@ -79,7 +79,7 @@ bool TCustomCopyFilesAction::CopyMoveAll(const TFileSpec& spec, const std::strin
 
 // Into the target when that is a folder, else the target becomes the copy.
 bool TCustomCopyFilesAction::CopyWholeFolder(const std::string& source, const std::string& target) {
-  const std::string path = source.substr(0, source.find_last_not_of('/') + 1), top = path + "/";
+  const std::string path = FileOps::WithoutSeparator(source), top = path + "/";
   const std::string copy = FileOps::AsFolder(target) + (FIntoFolder ? FileOps::NameOf(path) + "/" : "");
   FIntoFolder = true;
   return FileOps::ForEachFolder(top, {.Recurse = true, .Except = copy}, [&](const std::string& from) {

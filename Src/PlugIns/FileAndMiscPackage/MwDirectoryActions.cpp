@@ -95,7 +95,7 @@ void TDeleteDirectoryAction::DeleteDirectory(const TFileSpec& spec) {
   deletion.ReadOnlyToo = DeleteReadOnly;
   deletion.LogEach = LogDeletedFiles;
   deletion.EnableDelay = EnableDelay;
-  const std::string path = spec.Path.substr(0, spec.Path.find_last_not_of('/') + 1), name = FileOps::NameOf(path);
+  const std::string path = FileOps::WithoutSeparator(spec.Path), name = FileOps::NameOf(path);
   const FileOps::TOpenFolder above = spec.OpenFolder(FileOps::FolderOf(path));
   const std::string folder = above.PathOf(name);
   if (DeleteReadOnly) FileOps::SetReadOnly(folder, false);

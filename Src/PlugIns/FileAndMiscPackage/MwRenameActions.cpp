@@ -10,8 +10,6 @@
 
 namespace Brantex {
 
-static std::string WithoutSeparator(const std::string& path) { return path.substr(0, path.find_last_not_of('/') + 1); }
-
 // ---- Move Directory --------------------------------------------------------------------------------------------------------------------
 
 // What the copy of a file, a folder or a link has of its original besides the content.
@@ -74,7 +72,7 @@ bool TMwMoveDirectoryAction::Execute() {
   }
   const std::string& source = from.Path;
   try {
-    const std::string path = WithoutSeparator(source);
+    const std::string path = FileOps::WithoutSeparator(source);
     const FileOps::TOpenFolder above = from.OpenFolder(FileOps::FolderOf(path));
     const std::string folder = above.PathOf(FileOps::NameOf(path));
     try {
@@ -128,7 +126,7 @@ bool TRenameDirAction::Execute() {
                     {"Error: New name contains illegal characters", "Make sure new name does not contain path or drive information"});
   }
   try {
-    const std::string path = WithoutSeparator(source), newFolder = FileOps::FolderOf(name);
+    const std::string path = FileOps::WithoutSeparator(source), newFolder = FileOps::FolderOf(name);
     const FileOps::TOpenFolder folder = from.OpenFolder(FileOps::FolderOf(path));
     std::optional<FileOps::TOpenFolder> other;
     if (!newFolder.empty()) other = to.OpenFolder(newFolder);

@@ -358,7 +358,6 @@ class TProjectCheck::TChecker {
     return previous != nullptr;
   }
 
-  // In a condition, "%N%" is just a text with percent signs.
   void CheckCondition(const PAction& action, TBuildScript& script) {
     static const TRegularExpression assignment(R"(^\s*([A-Za-z_]\w*)\s*=(?![=>])[^;\n]*;?\s*$)", {});
     const TMatch match = assignment.Match(script.GetScript());
@@ -367,6 +366,7 @@ class TProjectCheck::TChecker {
       Warn("assignment", action, {}, "The condition \"" + name + " =\" gives the variable a value. To compare it, write " + name + " ==");
   }
 
+  // In a condition, "%N%" is just a text with percent signs.
   void CheckReferences(const PAction& action, const std::string& condition) {
     if (condition.find("ExpandExpression") != condition.npos) return;
     for (size_t start = condition.find('%'), end; start != condition.npos; start = end) {

@@ -10,8 +10,8 @@ namespace Brantex {
 namespace {
 
 constexpr uintptr_t kPage = 2 << 20;
-constexpr int kMostKept =
-    32 << 20;  // larger blocks go back to the system at once; the limit would get here by itself, had nobody touched these settings
+// Larger blocks go back to the system at once. The limit would get here by itself, had nobody touched these settings.
+constexpr int kMostKept = 32 << 20;
 
 void UseLargePages(char* begin, char* end) {
   char* const first = begin + (kPage - reinterpret_cast<uintptr_t>(begin) % kPage);

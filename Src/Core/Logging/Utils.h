@@ -4,7 +4,7 @@
 // The names of log archives.
 namespace Brantex {
 
-// The folder and the name without its extension; every character but A-Z, a-z, 0-9, "_", " " and "-" becomes "_".
+// The folder and the name without its extension; every sign but letters of any alphabet, digits, "_", " " and "-" becomes "_".
 std::string SanitiseText(const std::string& fileName);
 std::string SanitiseTextOld(const std::string& fileName);      // the rule of older archives: " ", "-" and "ä" become "_" too
 std::string SanitiseLogFileName(const std::string& fileName);  // as SanitiseText, with the extension

@@ -12,6 +12,17 @@
 #include "Platform/Strings.h"
 
 namespace Brantex {
+
+std::string Readable(std::string name) {
+  name = RegEx::Replace(name, "^(Mw|[a-z]{1,4})(?=[A-Z])", "");
+  name = RegEx::Replace(name, "([a-z])([A-Z])|([A-Z])([A-Z][a-z])", "$1$3 $2$4");
+  std::vector<std::string> words = Text::Split(name, ' ');
+  for (std::string& word : words) {
+    if (word.size() < 2 || word != Text::Upper(word)) word = Text::Lower(word);
+  }
+  name = Text::Join(words, " ");
+  return Text::Upper(name.substr(0, 1)) + name.substr(std::min<size_t>(1, name.size()));
+}
 namespace {
 
 constexpr const char* kAllFiles = "All files (*.*)|*.*";
@@ -90,17 +101,6 @@ std::vector<std::string> Cells(const TControl& control, const std::string& line)
 bool Holds(TObject& object, const TControl::TBinding& binding) { return Holds(object, binding.Property, binding.Value); }
 
 // "feFailIfMissing" reads "Fail if missing", "INIFilename" reads "INI filename".
-std::string Readable(std::string name) {
-  name = RegEx::Replace(name, "^(Mw|[a-z]{1,4})(?=[A-Z])", "");
-  name = RegEx::Replace(name, "([a-z])([A-Z])|([A-Z])([A-Z][a-z])", "$1$3 $2$4");
-  std::vector<std::string> words = Text::Split(name, ' ');
-  for (std::string& word : words) {
-    if (word.size() < 2 || word != Text::Upper(word)) word = Text::Lower(word);
-  }
-  name = Text::Join(words, " ");
-  return Text::Upper(name.substr(0, 1)) + name.substr(std::min<size_t>(1, name.size()));
-}
-
 std::vector<std::string> ReadableMembers(const TEnumInfo& members) {
   std::vector<std::string> items = members.Words;
   for (size_t i = 0; i < items.size(); ++i) {

@@ -19,6 +19,7 @@ class TDateTimeAction : public TMwAction {
  public:
   CORVANE_CLASS(TDateTimeAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
   std::string GetCopyRight() override { return "Get DateTime into Variable"; }
 

@@ -262,10 +262,8 @@ bool TMwActionInfo::ExecuteScriptEvent(const std::string& eventName) {
 
 std::string TMwActionInfo::ExpandExpression(const std::string& value, bool raiseExceptions) {
   TExpandedText text = Action().ExpandPieces(value, raiseExceptions);
-  std::string expanded = text.Text;
-  if (const TOrigin origin = text.Settle(); origin != TOrigin::Expression) TScriptTexts::Keep(expanded, origin);
-  else TScriptTexts::AddSource(text.Text);
-  return expanded;
+  TScriptTexts::Keep(text);
+  return std::move(text.Text);
 }
 
 bool TMwActionInfo::TryExpandExpression(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue) {

@@ -806,10 +806,8 @@ bool TMwAction::TryExpandPieces(const std::string& propName, const std::string& 
 TVariant TMwAction::ExpandExpressionFromScript(std::vector<TVariant>& arguments) {
   if (arguments.empty() || arguments.size() > 2) return "";
   TExpandedText text = ExpandPieces(arguments[0].ToText(), arguments.size() == 1 || arguments[1].ToBool());
-  std::string expanded = text.Text;
-  if (const TOrigin origin = text.Settle(); origin != TOrigin::Expression) TScriptTexts::Keep(expanded, origin);
-  else TScriptTexts::AddSource(text.Text);
-  return expanded;
+  TScriptTexts::Keep(text);
+  return text.Text;
 }
 
 // ---- Secrets and the project -----------------------------------------------------------------------------------------------------------

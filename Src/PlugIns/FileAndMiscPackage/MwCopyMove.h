@@ -57,6 +57,7 @@ class TCustomCopyFilesAction : public TMwAction {
 
   std::string FFileSpec, FProgressText;
   bool FTargetIsDir = false, FRecurse = false;
+  TFileSpec FTarget;
   bool FIntoFolder = false;  // each file keeps its name in this run
   int FFilesAffected = 0, FProgress = 0;
   std::chrono::steady_clock::time_point FProgressShown;

@@ -8,6 +8,7 @@
 #include "Core/Serialization/Common.h"
 #include "Core/Types.h"
 #include "Core/Variables/Interfaces.h"
+#include "Core/Variables/Namespace.h"
 
 // The seams between the layers: what an action, a runner or a host sees of the project, its action lists and the instance that holds it open.
 namespace Brantex {

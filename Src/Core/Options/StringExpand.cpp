@@ -2,6 +2,7 @@
 
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 namespace {

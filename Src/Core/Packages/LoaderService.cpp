@@ -7,6 +7,7 @@
 #include "Core/Packages/List.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Files.h"
 #include "Platform/Module.h"
 

@@ -2,6 +2,7 @@
 
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Variables/ScriptValues.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "Core/Variables/Interfaces.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 

@@ -457,7 +457,7 @@ bool TEditorWindow::Save(bool underNewName) {
   const bool hasErrors = !FDocument->Errors().empty();
   const bool isSaved = !FDocument->IsModified() && !hasErrors && QFile::exists(Q(FDocument->FileName()));
   if (!underNewName && isSaved) return true;  // the file stays as it is
-  FPages->Leave();  // shows what is still missing: unfinished work can be saved
+  FPages->Leave();                            // shows what is still missing: unfinished work can be saved
   QString name = Q(FDocument->FileName());
   const bool isLocked = QFile::exists(name) && !QFileInfo(name).isWritable();  // such as an example that came along
   if (underNewName || name.isEmpty() || isLocked) {

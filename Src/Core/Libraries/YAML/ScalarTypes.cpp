@@ -12,7 +12,6 @@ using TYAMLCharUtils::IsDigit;
 
 using enum TYAMLValueType;
 
-
 // The special words, in the spellings that count; "No" and "TRUE" are texts.
 TYAMLValueType SpecialWord(std::string_view value) {
   static constexpr std::string_view nulls[] = {"~", "null", "Null"};

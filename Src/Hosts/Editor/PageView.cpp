@@ -585,7 +585,7 @@ void TPageView::ShowRow(TControl& control, TRow& row) {
   const QString text = Q(control.Text());
   row.Whole->setVisible(control.IsShown());
   const std::string whyUnused = FPage.WhyUnused(control);
-  const QString hint = Q(whyUnused.empty() ? control.Hint : whyUnused + (control.Hint.empty() ? "" : "\n") + control.Hint);
+  const QString hint = Q(FPage.InWords(whyUnused.empty() ? control.Hint : whyUnused + (control.Hint.empty() ? "" : "\n") + control.Hint));
   row.Whole->setEnabled(control.IsUsable() && whyUnused.empty());
   row.Widget->setProperty("help", hint);
   row.Widget->setToolTip(Tip(hint));
@@ -614,7 +614,7 @@ void TPageView::ShowRow(TControl& control, TRow& row) {
     if (!list->isEditable() && NamesVariable(control)) LetWrite(control, *list);  // the first letters of a name would choose another one
     QStringList items;
     if (OffersNewVariable(control)) items << "New variable…";
-    for (const std::string& item : control.Items) items << Q(item);
+    for (const std::string& item : control.Items) items << Q(control.Names == TControl::NoNames ? FPage.InWords(item) : item);
     QStringList shown;
     for (int i = 0; i < list->count(); ++i) shown << list->itemText(i);
     if (items != shown) {

@@ -36,7 +36,8 @@ class TPageView : public QWidget, public IPageHost {
  private:
   struct TRow {
     QWidget *Whole = nullptr, *Widget = nullptr;
-    QLabel *Caption = nullptr, *Unit = nullptr, *Value = nullptr, *Problem = nullptr;  // Value: what a text with expressions gives now
+    QLabel *Caption = nullptr, *Unit = nullptr, *Below = nullptr;  // Below: what is wrong, or else what a text with expressions gives now
+    QString Problem;
   };
   TRow MakeRow(TControl& control);
   QWidget* MakeWidget(TControl& control);
@@ -59,6 +60,7 @@ class TPageView : public QWidget, public IPageHost {
   void Change(TControl& control, const TVariant& value);
   void Changed(const TControl& control);
   void ShowRow(TControl& control, TRow& row);
+  void ShowBelow(const TControl& control, const TRow& row);
   void ShowTable(const TControl& control, QTableWidget& table);
 
   TPage& FPage;

@@ -210,7 +210,7 @@ void TSFTPConnectionObject::Send(const std::string& source, const std::string& p
 
 void TSFTPConnectionObject::RemoveHalf(const std::string& path) {
   try {
-    if (!GetIsConnected()) return;
+    if (!IsConnected()) return;
     Client().Conclude([&] {
       const auto there = Client().Find(path);
       if (there && IsHalf(path, *there)) Client().RemoveFile(path);

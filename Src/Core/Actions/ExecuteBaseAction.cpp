@@ -16,6 +16,13 @@ void TMwExecuteAbstractAction::Init() {
   SetCanTerminate(true);
 }
 
+// Who writes an action by hand wants a variable to hold what the program says, and doesn't know of the action's own lines.
+void TMwExecuteAbstractAction::Loaded() {
+  TMwMultiExecAction::Loaded();
+  const bool isByHand = !HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying);
+  if (isByHand && !FLogProcessParameters && !GetLogToVariable().empty()) FLogProcessParameters = false;
+}
+
 void TMwExecuteAbstractAction::AddActionScripts() {
   for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult", "AfterAction", "OnStatusMessage", "OnRetry"}) {
     auto script = AddScript(name);

@@ -1018,7 +1018,7 @@ const TClass& TMwAction::Class() {
       .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
           .Caption("Log To Variable").Needs("suppressstatusmessages!=True")
           .Help("Sets the value of the specified variable to the output of the action. Without logprocessparameters it gets only what the "
-                "program says, also where an action written by hand doesn't name that; its last line break is no part of a command, a name or a comparison")
+                "program says; its last line break is no part of a command, a name or a comparison")
       .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
           .Caption("Log Action Properties")
           .Help("Records the properties of the action to the log before the action runs")

@@ -278,8 +278,9 @@ const TClass& TMwExecuteAbstractAction::Class() {
       .Published<&TMwExecuteAbstractAction::ExtraCmdLineParamsAtEnd>("ExtraCmdLineParamsAtEnd")
           .Help("Allows you to specify additional command line parameters - they are added after all the other command line parameters "
                 "that are added by the action")
-      .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
-          .Help("Allows you to disable logging the process parameters in the action output. Then Log To Variable gets only what the program says")
+      .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").StoredIf<&TMwExecuteAbstractAction::NamesLogProcessParameters>().Default(true)
+          .Help("Allows you to disable logging the process parameters in the action output. Then Log To Variable gets only what the program says. "
+                "It is on, but for an action written by hand that has a logtovariable")
       .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
           .Help("What the program sees in its environment besides, as lines NAME=value")
       .Redeclare("LogToVariable").Needs("");  // gets what the program says also where no log shows it

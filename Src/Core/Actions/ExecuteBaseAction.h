@@ -21,6 +21,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   std::shared_ptr<TStrings> EnvironmentVariables = New<TStrings>();  // "NAME=value"; expressions are expanded
   virtual bool GetLogProcessParameters() { return FLogProcessParameters.value_or(true); }
   virtual void SetLogProcessParameters(bool value) { FLogProcessParameters = value; }
+  bool NamesLogProcessParameters() const { return FLogProcessParameters.has_value(); }
 
   // Set by descendants from their own settings.
   bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;

@@ -296,6 +296,18 @@ TEST_F(TProgramActionsTest, AVariableGetsWhatTheLastTrySaid) {
   EXPECT_THAT(Variable("X"), HasSubstr("Parameters: 0\r\n"));
 }
 
+// Saying a default may mean something: it must be there when the project was saved.
+TEST_F(TProgramActionsTest, ASaveKeepsWhatSomebodyHasSaid) {
+  Open("variable name=X\ntrunprogramaction programname=./exit.sh params=0 logtovariable=X logprocessparameters=true\naction.saveproject\n");
+  for (int pass = 0; pass < 2; ++pass) {
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    EXPECT_EQ(Variable("X"), "Parameters: 0\r\n");
+    Instance = NewApplicationInstance(false);
+    Instance->LoadProject(Folder / "project.cvp5", TProjectLogMode::DontLoad);
+    Instance->ResetVariables();
+  }
+}
+
 TEST_F(TProgramActionsTest, ActionsThatRanKeepNoFilesOpen) {
   const auto openFiles = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
   constexpr int kActions = 20;

@@ -194,6 +194,11 @@ TEST_F(TFTPActionsTest, AFolderWithoutSuchFilesIsListedAsEmpty) {
               HasSubstr("Listed current directory\n> FTP Get File Size"));
   EXPECT_THAT(RunWith(list + "in/*.txt"), EndsWith("failed"));
   EXPECT_THAT(RunWith(list + "none/*.csv"), EndsWith("! none: No such file or directory.\nfailed"));
+  std::filesystem::remove("server");
+  Start({"refuse:NLST"});  // as some do where there is nothing
+  EXPECT_THAT(RunWith(list), EndsWith("Listed current directory\nok"));
+  WriteAll("server/a", "");
+  EXPECT_THAT(RunWith(list), EndsWith("! Refused.\nfailed"));
 }
 
 // The login's own folder may hold other files of the same names.

@@ -68,22 +68,26 @@ bool TFTPGetRemoteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   });
 }
 
-// Some servers say 450 or 550 when nothing matches, and also when they know no masks, or when the folder isn't there: then this raises.
+// Some servers call it a failure when nothing matches, as they do when they know no masks, or when the folder isn't there: then this raises.
 static bool HasMatch(TFTPConnectObject& connection, const std::string& spec) {
   const std::string before = connection.GetRemoteDir();
   TFinally goBack([&] { connection.ReturnTo(before); });
   const size_t slash = spec.rfind('/');
   if (slash != spec.npos) connection.Client().ChangeFolder(spec.substr(0, std::max<size_t>(slash, 1)));
-  const TWildcard mask(spec.substr(slash + 1));
-  return std::ranges::any_of(connection.Client().List(), [&](const TFtpEntry& entry) { return mask.Matches(entry.Name); });
+  const std::string name = spec.substr(slash + 1);
+  const TWildcard mask(name.empty() ? "*" : name);
+  try {
+    return std::ranges::any_of(connection.Client().List(), [&](const TFtpEntry& entry) { return mask.Matches(entry.Name); });
+  } catch (const EFtpReply&) {  // it says so of every empty folder
+    return false;
+  }
 }
 
 static std::string ListText(TFTPConnectObject& connection, const std::string& spec, bool details) {
   try {
     return connection.Client().ListText(spec, details);
   } catch (const EFtpReply& e) {
-    const bool mayBeNone = (e.Reply.Code == 450 || e.Reply.Code == 550) && !spec.empty();
-    if (!mayBeNone || HasMatch(connection, spec)) throw;
+    if ((e.Reply.Code != 450 && e.Reply.Code != 550) || HasMatch(connection, spec)) throw;
     return {};
   }
 }

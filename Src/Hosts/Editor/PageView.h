@@ -50,6 +50,8 @@ class TPageView : public QWidget, public IPageHost {
   void AddButtons(TControl& control, QLineEdit& edit);
   bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
+  void MakeVariable(TControl& control, const std::string& name);
+  bool NamesNewVariable(const TControl& control) const;  // a name that was typed and that no variable has
   void Browse(TControl& control);
   void TakeTyped(TControl& control);
   void TakeTyped();  // from all fields that were left

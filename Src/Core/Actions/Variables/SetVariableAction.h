@@ -50,7 +50,7 @@ class TSetVariableAction : public TMwAction {
   std::string GetFormattedDescription() override;
   void GetHiddenProperties(TStrings& list) override;
 
-  std::string ApplyModifier(const std::string& text);
+  std::string ApplyModifier(const TExpandedText& value);
   bool CameEncrypted() const { return FCameEncrypted; }  // then its value is a secret, whatever variable takes it
 
   std::string NewValue;

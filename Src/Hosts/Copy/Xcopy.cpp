@@ -24,6 +24,8 @@ class TXcopy {
 
  private:
   bool Has(const char* name) const { return FSwitches.Has(name); }
+  bool IsRecursive() const { return Has("/S") || Has("/T") || Has("/E"); }
+  void MakeTarget(const std::string& target, const std::string& folder) const;
   bool IsExcluded(const std::string& path) const;
   bool IsWanted(const std::string& path, const std::string& target) const;
   bool CopyFolder(const std::string& folder);
@@ -37,17 +39,17 @@ class TXcopy {
   TFileCopier FCopier;
   TOwnFiles FOwnFiles;
   int FCopied = 0, FHidden = 0, FFailed = 0;
-  bool FIsOne = false, FFound = false, FHasFailed = false;
+  bool FIsFolder = false, FIsOne = false, FFound = false, FHasFailed = false;
 };
 
 TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
   FSwitches.Add(arguments);
   if (FSwitches.Names.size() != 2) throw EBadSwitch("A source and a destination are needed");
   const std::string& source = FSwitches.Names[0];
-  const bool isFolder = FileOps::IsFolder(source);
-  FSource = isFolder ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
-  FMask = isFolder ? "*" : FileOps::NameOf(source);
-  FIsOne = !isFolder && Has("/ONE");
+  FIsFolder = FileOps::IsFolder(source);
+  FSource = FIsFolder ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
+  FMask = FIsFolder ? "*" : FileOps::NameOf(source);
+  FIsOne = !FIsFolder && Has("/ONE");
   FTarget = FileOps::AsFolder(FSwitches.Names[1]);
   if (Has("/EXCLUDE:")) FExcluded = Text::SplitLines(ReadFile(FSwitches.Value("/EXCLUDE:")));
   if (Has("/D:")) {
@@ -63,8 +65,7 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
 }
 
 int TXcopy::Run() {
-  FileOps::TWalk walk{
-      .Recurse = Has("/S") || Has("/T") || Has("/E"), .Included = Has("/H") ? FileOps::Everything : FileOps::Folders, .Except = FTarget};
+  FileOps::TWalk walk{.Recurse = IsRecursive(), .Included = Has("/H") ? FileOps::Everything : FileOps::Folders, .Except = FTarget};
   walk.Unreadable = [this](const EOSError& e) { Fail("a folder", e); };
   walk.Skip = [this](const FileOps::TEntry& entry) { return IsExcluded(entry.Path + "/"); };
   try {
@@ -108,12 +109,17 @@ bool TXcopy::IsWanted(const std::string& path, const std::string& target) const 
   return !Has("/D:") || FileOps::LastWriteTime(path) >= FChangedAfter;
 }
 
+void TXcopy::MakeTarget(const std::string& target, const std::string& folder) const {
+  const std::string hint = FIsFolder && IsRecursive() ? FileOps::MakeFolderCopy(FTarget, FSource) : std::string();
+  if (!hint.empty()) std::puts(hint.c_str());
+  FileOps::MakeFolderLike(target, folder);
+}
+
 // False ends the whole copy.
 bool TXcopy::CopyFolder(const std::string& folder) {
   const std::string target = FTarget + folder.substr(FSource.size());
   try {
-    if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty())))
-      FileOps::MakeFolderLike(target, folder);
+    if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty()))) MakeTarget(target, folder);
     if (Has("/T")) return true;
     std::vector<std::string> names;
     for (const FileOps::TEntry& entry : (FIsOne ? FileOps::FindByName : FileOps::Find)(folder + FMask, FileOps::Everything)) {
@@ -123,7 +129,10 @@ bool TXcopy::CopyFolder(const std::string& folder) {
       FFound = true;
       if (IsWanted(entry.Path, target + entry.Name)) names.push_back(entry.Name);
     }
-    if (!Has("/L")) FCopier.Expect(folder, target, names);
+    if (!Has("/L") && !names.empty()) {
+      MakeTarget(target, folder);
+      FCopier.Expect(folder, target, names);
+    }
     for (const std::string& name : names) {
       if (!CopyFile(folder + name, target + name)) return false;
     }
@@ -143,7 +152,7 @@ bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
   try {
     if (!Has("/L")) FCopier.Copy(path, target);
   } catch (const EOSError& e) {
-    return Fail(target, e);
+    return Fail(target, e) || FileOps::IsUnreadable(path, e);
   }
   ++FCopied;
   return true;

@@ -63,7 +63,6 @@ class TCustomCopyFilesAction : public TMwAction {
   bool FTargetIsDir = false, FRecurse = false;
   TFileSpec FTarget;
   bool FIntoFolder = false;  // each file keeps its name in this run
-  bool FHasOwnName = false;  // the project has written the name of the target, and no loop gives it
   TPlacedFiles FPlacedFiles;
   std::vector<std::string> FLeft;  // what couldn't be read
   int FFilesAffected = 0, FProgress = 0;

@@ -100,6 +100,8 @@ TEST_F(TCopyMoveTest, WhatALoopHasMovedIsNotReplacedByItsNextFile) {
        "2026/ 2026/1.txt=1 2026/2.txt=2"},
       {name + "  tmovefilesaction filespec=%F% target=out/%N% ignorefailure=true", "in/b/1.txt stays where it is", "1.txt=1 2.txt=2"},
       {"  tmovefilesaction filespec=%F% target=out/current.txt", "ok", "current.txt=3"},
+      {name + "  trenamediraction renamedir=false sourcefile=%F% newdirname=out/%N% overwriteexisting=true ignorefailure=true",
+       "\"in/b/1.txt\" stays as it is", "1.txt=1 2.txt=2"},
       {"  tcopyfilesaction filespec=%F% target=out/latest", "? This replaces another file that the action has copied to out/latest.",
        "latest=3"},
       {"  tcopyfilesaction filespec=%F% target=out/latest.txt", "ok", "latest.txt=3"},

@@ -30,11 +30,13 @@ class TXcopy {
   bool IsWanted(const std::string& path, const std::string& target) const;
   bool CopyFolder(const std::string& folder);
   bool CopyFile(const std::string& path, const std::string& target);
+  void LeaveBehind(const std::string& text);  // what can't be read keeps no others out, and is told in the end
   bool Fail(const std::string& path, const EOSError& error);
 
   TSwitches FSwitches;
   std::string FSource, FMask, FTarget;  // the folders end in a separator
   std::vector<std::string> FExcluded;   // parts of paths
+  std::vector<std::string> FLeft;
   TDateTime FChangedAfter;
   TFileCopier FCopier;
   TOwnFiles FOwnFiles;
@@ -66,7 +68,7 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
 
 int TXcopy::Run() {
   FileOps::TWalk walk{.Recurse = IsRecursive(), .Included = Has("/H") ? FileOps::Everything : FileOps::Folders, .Except = FTarget};
-  walk.Unreadable = [this](const EOSError& e) { Fail("a folder", e); };
+  walk.Unreadable = [this](const EOSError& e) { LeaveBehind(e.what()); };
   walk.Skip = [this](const FileOps::TEntry& entry) { return IsExcluded(entry.Path + "/"); };
   try {
     FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder); });
@@ -82,6 +84,7 @@ int TXcopy::Run() {
                   .c_str());
   if (FFailed > 0 && Has("/C")) std::puts(("WARNING : Errors that were ignored: " + std::to_string(FFailed)).c_str());
   if (!Has("/T")) std::puts((std::to_string(FCopied) + " File(s) copied").c_str());
+  for (const std::string& text : FLeft) std::puts(text.c_str());
   return FHasFailed ? kFailed : kDone;
 }
 
@@ -152,10 +155,18 @@ bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
   try {
     if (!Has("/L")) FCopier.Copy(path, target);
   } catch (const EOSError& e) {
-    return Fail(target, e) || FileOps::IsUnreadable(path, e);
+    if (!FileOps::IsUnreadable(path, e)) return Fail(target, e);
+    LeaveBehind(path + " : " + e.what());
+    return true;
   }
   ++FCopied;
   return true;
+}
+
+void TXcopy::LeaveBehind(const std::string& text) {
+  FLeft.push_back(text);
+  ++FFailed;
+  FHasFailed |= !Has("/C");
 }
 
 bool TXcopy::Fail(const std::string& path, const EOSError& error) {

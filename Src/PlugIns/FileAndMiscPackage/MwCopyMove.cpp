@@ -62,6 +62,7 @@ bool TCustomCopyFilesAction::Execute() {
 void TCustomCopyFilesAction::LogSummary(bool result) {
   const std::string count = std::to_string(FFilesAffected) + " files " + Text::Lower(VerbPast());
   if (result) LogSuccess(count);
+  else if (!FLeft.empty()) LogInfo(count);
   else if (FFilesAffected > 0) LogError(count + " before error occurred");
 }
 

@@ -302,15 +302,14 @@ void TPage::TakeWords(const TClass& type) {
 }
 
 std::string TPage::InWords(const std::string& text) const {
-  auto isOfWord = [](char c) { return isalnum(uint8_t(c)) || c == '_'; };
+  auto isOfWord = [&](size_t at) { return at < text.size() && (isalnum(uint8_t(text[at])) || text[at] == '_'); };
   std::string shown;
-  for (size_t at = 0; at < text.size();) {
-    const size_t end = size_t(std::find_if_not(text.begin() + ptrdiff_t(at), text.end(), isOfWord) - text.begin());
+  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
+    for (end = at; isOfWord(end) || (end > at && text[end] == '.' && isOfWord(end + 1));) ++end;  // email.list is one name
     const std::string word = text.substr(at, end - at);
     const auto known = FWords.find(word);
     shown += known == FWords.end() || known->second == word ? word : '"' + std::string(Text::Trim(known->second)) + '"';
     shown += text.substr(end, 1);
-    at = end + 1;
   }
   return Text::Replace(shown, "\" = true", "\"");
 }

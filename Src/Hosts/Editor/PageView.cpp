@@ -798,9 +798,15 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
   }
   view->setMinimumWidth(width);
   view->Variables = variables;
-  auto* problem = Label({}, "bad");
+  auto *problem = Label({}, "bad"), *help = Label({}, "faint");
+  help->setMinimumHeight(2 * help->fontMetrics().height());
+  help->setAlignment(Qt::AlignTop);
+  connect(qApp, &QApplication::focusChanged, help, [view, help](QWidget*, QWidget* now) {
+    if (now && view->isAncestorOf(now)) help->setText(now->property("help").toString());
+  });
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   layout->addWidget(view);
+  layout->addWidget(help);
   layout->addWidget(problem);
   layout->addWidget(buttons);
   connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);

@@ -1,11 +1,16 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 
 namespace Brantex {
 
 // ---- The call --------------------------------------------------------------------------------------------------------------------------
+
+bool TRunActionListAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ActionListID, "ActionListID", "No Action List selected");
+}
 
 bool TRunActionListAction::Execute() {
   FListErrors.clear();

@@ -184,8 +184,8 @@ void TTargetRunner::NameFailure(TMwAction& action) {
   const std::string reason = ReasonOf(action);
   std::lock_guard lock(FInnerFailure.Lock);
   const TFailedAction& inner = FInnerFailure.Action;
-  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), path + ": " + reason};
-  else FOutcome.Failed = {inner.ID, inner.Instance, path + " > " + inner.Text};
+  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), InOneLine(path + ": " + reason)};
+  else FOutcome.Failed = {inner.ID, inner.Instance, InOneLine(path) + " > " + inner.Text};
 }
 
 // What its program says of itself, or the first errors, of which one often is the heading of the next; and the last one.
@@ -195,11 +195,10 @@ std::string TTargetRunner::ReasonOf(TMwAction& action) {
   std::erase_if(errors, [](const std::string& line) { return Text::IsBlank(line) || line.starts_with("Please report this fault"); });
   std::lock_guard lock(FProgram.Lock);
   std::string cause = FProgram.Said.MostTelling();
-  if (errors.empty()) return cause.empty() ? "no reason was given" : InOneLine(cause);  // a script may call any action a failure
+  if (errors.empty()) return cause.empty() ? "no reason was given" : cause;  // a script may call any action a failure
   if (cause.empty() && errors.size() > 6) errors.erase(errors.begin() + 5, errors.end() - 1);
-  if (cause.empty()) return InOneLine(Text::Join(errors, "; "));
-  if (cause.find(errors.back()) == cause.npos) cause += " (" + errors.back() + ")";
-  return InOneLine(cause);
+  if (cause.empty()) return Text::Replace(Text::Replace(Text::Join(errors, "; "), ": ; ", ": "), ":; ", ": ");
+  return cause.find(errors.back()) == cause.npos ? cause + " (" + errors.back() + ")" : cause;
 }
 
 void TTargetRunner::KeepInnerFailure(const TRunOutcome& nested, bool isBranch) {

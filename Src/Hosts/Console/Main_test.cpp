@@ -600,10 +600,10 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   Write(
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
-  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\". If none is meant, write: date +%%Y-%%m; echo %RESLT%\r\n"));
   Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
-  EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));
+  EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read. If none is meant, write: echo $$(seq 1 9)\r\n"));
   Write("trundoscmdaction command=\"echo 100%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   Write("tmwwritetotextfileaction filename=/tmp/a expandvariables=false newcontent=\"100% $(seq 1 9)\"\n");

@@ -82,7 +82,7 @@ void TMwFileSetDefineAction::AddChildObject(const TSerializable& child) {
 std::vector<std::string> TMwFileSetDefineAction::GetDoubts() const {
   const auto files = GetFileSet();
   if (!files || files->GetPatternList()->GetCount() > 0) return {};
-  return {"A file set without patterns is empty: a fileset.pattern with item = * takes the files of its folder"};
+  return {"A file set without patterns is empty: the pattern * takes the files of its folder"};
 }
 
 // ---- What editors and files see of it --------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Serialization/Problems.h"
@@ -7,6 +8,10 @@
 namespace Brantex {
 
 // ---- The call --------------------------------------------------------------------------------------------------------------------------
+
+bool TRunActionListAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ActionListID, "ActionListID", "No Action List selected");
+}
 
 bool TRunActionListAction::Execute() {
   FListErrors.clear();

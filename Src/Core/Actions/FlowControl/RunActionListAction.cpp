@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
@@ -68,7 +69,7 @@ void TRunActionListAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TRunActionListAction::AddChildObject(const TSerializable& child) {
-  if (auto values = Supports<TTargetParamValueList>(child)) ParamValues = values;
+  if (auto values = Supports<TTargetParamValueList>(child)) TReadingProblems::TakePlace(ParamValues, values);
   else TMwAction::AddChildObject(child);
 }
 

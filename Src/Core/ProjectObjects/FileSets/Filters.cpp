@@ -269,7 +269,7 @@ TVariant TMwFileSetFilterList::AddFilter(const std::string& typeName) {
 
 // clang-format off
 const TClass& TMwFileSetFilter::Class() {
-  static const TClass& info = Describe<TMwFileSetFilter, TSerializableObject>("TMwFileSetFilter")
+  static const TClass& info = Describe<TMwFileSetFilter, TSerializableObject>("TMwFileSetFilter").Deletes()
       .Published<&TMwFileSetFilter::GetFilterTypeName>("FilterTypeName");
   return info;
 }
@@ -322,7 +322,7 @@ const TClass& TMwFileSetFilterSize::Class() {
 }
 
 const TClass& TMwFileSetFilterList::Class() {
-  static const TClass& info = Describe<TMwFileSetFilterList, TSerializableObject>("TMwFileSetFilterList")
+  static const TClass& info = Describe<TMwFileSetFilterList, TSerializableObject>("TMwFileSetFilterList").Deletes()
       .StoredAs("fileset.filterlist")
       .Published<&TMwFileSetFilterList::GetCount>("Count")
       .Indexed<&TMwFileSetFilterList::GetItemForScript>("FileSetFilters", true)

@@ -113,7 +113,7 @@ bool TXcopy::CopyFolder(const std::string& folder) {
   const std::string target = FTarget + folder.substr(FSource.size());
   try {
     if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty())))
-      FileOps::MakeFolderLike(target, folder);
+      FCopier.Enter(folder, target);
     if (Has("/T")) return true;
     std::vector<std::string> names;
     for (const FileOps::TEntry& entry : (FIsOne ? FileOps::FindByName : FileOps::Find)(folder + FMask, FileOps::Everything)) {

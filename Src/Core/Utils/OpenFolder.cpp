@@ -197,25 +197,27 @@ TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named,
   return opened;
 }
 
-// One that is missing is made as MakeFolderLike does it, each in the open one above it.
-static TOpenFolder MakeFoundFolder(const std::string& folder, const std::string& source, const std::string& named, bool isItsCopy) {
+// One that is missing is made in the open one above it; with `hint` as the copy of the source.
+static TOpenFolder MakeFoundFolder(const std::string& folder, const std::string& source, const std::string& named, std::string* hint) {
   const std::string path = WithoutSeparator(folder), original = WithoutSeparator(source);
   if (path.empty() || Exists(path)) return OpenFoundFolder(folder, named);
-  const std::string name = NameOf(path);
-  const TOpenFolder above = MakeFoundFolder(FolderOf(path), name == NameOf(original) ? FolderOf(original) : std::string(), named, false);
-  MakeFolderLike(above.PathOf(name), original, isItsCopy);
-  return above.Enter(name);
+  const std::string name = NameOf(path), above = name == NameOf(original) ? FolderOf(original) : std::string();
+  const TOpenFolder parent = MakeFoundFolder(FolderOf(path), above, named, nullptr);
+  if (hint) *hint = MakeFolderCopy(parent.PathOf(name), original);
+  else MakeFolderLike(parent.PathOf(name), original);
+  return parent.Enter(name);
 }
 
-TCopyFolders::TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isItsCopy)
+TCopyFolders::TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isWhole)
     : FSourceName(source.Path), FTargetName(target.Path), FSource(source.Path), FTarget(target.Path) {
   if (target.Named) {
-    FOpenTarget =
-        makesTarget ? MakeFoundFolder(target.Path, source.Path, *target.Named, isItsCopy) : OpenFoundFolder(target.Path, *target.Named);
+    FOpenTarget = makesTarget ? MakeFoundFolder(target.Path, source.Path, *target.Named, isWhole ? &FHint : nullptr)
+                              : OpenFoundFolder(target.Path, *target.Named);
     FTarget = FOpenTarget->PathOf("");
     RemoveUnfinishedFiles(target.Path);  // which knows it by this name only
   } else if (makesTarget && !target.Path.empty()) {
-    MakeFolderLike(target.Path, source.Path, isItsCopy);
+    if (isWhole) FHint = MakeFolderCopy(target.Path, source.Path);
+    else MakeFolderLike(target.Path, source.Path);
   }
   struct stat info {};
   if (!source.Named || stat(FTarget.empty() ? "." : FTarget.c_str(), &info) != 0 || IsOurs(info.st_uid)) return;

@@ -66,14 +66,15 @@ class TCopyFolders {
     std::string Path;                  // with a separator at its end
     std::optional<std::string> Named;  // of a folder that was found: the part that the project has written itself
   };
-  // Makes a missing target as MakeFolderLike does, when it is to. Where the copies land with another user, his links in the source must lead to what is his.
-  TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isItsCopy = false);
+  // Makes a missing target when it is to: as MakeFolderLike does, or as MakeFolderCopy with its hint. Where the copies land with another user, his links in the source must lead to what is his.
+  TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isWhole = false);
   bool AreBetween(const std::string& source, const std::string& target) const { return source == FSourceName && target == FTargetName; }
+  const std::string& Hint() const { return FHint; }
   const std::string& Source() const { return FSource; }  // what the paths of entries begin with
   const std::string& Target() const { return FTarget; }
 
  private:
-  std::string FSourceName, FTargetName, FSource, FTarget;
+  std::string FSourceName, FTargetName, FSource, FTarget, FHint;
   std::optional<TOpenFolder> FOpenSource, FOpenTarget;
 };
 

@@ -61,11 +61,11 @@ TFileCopier::TFileCopier() {
   if (const std::string named = Environment::Get("CORVANE_NAMED_TARGET"); !named.empty()) NamedTarget = named;
 }
 
-void TFileCopier::Enter(const std::string& folder, const std::string& targetFolder, bool isItsCopy) {
-  if (FFolders && FFolders->AreBetween(folder, targetFolder)) return;
-  using TEnd = FileOps::TCopyFolders::TEnd;
-  FFolders = std::make_shared<FileOps::TCopyFolders>(TEnd{folder, Move ? std::nullopt : NamedSource}, TEnd{targetFolder, NamedTarget}, true,
-                                                     isItsCopy);
+std::string TFileCopier::Enter(const std::string& folder, const std::string& targetFolder, bool isWhole) {
+  if (FFolders && FFolders->AreBetween(folder, targetFolder)) return {};
+  const FileOps::TCopyFolders::TEnd source{folder, Move ? std::nullopt : NamedSource}, target{targetFolder, NamedTarget};
+  FFolders = std::make_shared<FileOps::TCopyFolders>(source, target, true, isWhole);
+  return FFolders->Hint();
 }
 
 void TFileCopier::Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names) {

@@ -18,7 +18,8 @@ struct TFileCopier {
   bool Verify = false;  // each copy is read again
   // Of a source or a target that a loop or a file set has found: the part of its path that the project has written itself.
   std::optional<std::string> NamedSource, NamedTarget;
-  void Enter(const std::string& folder, const std::string& targetFolder, bool isItsCopy = false);  // makes the target's
+  std::string Enter(const std::string& folder, const std::string& targetFolder,
+                    bool isWhole = false);  // makes the target's, as TCopyFolders does
   // Says which new files of a folder are copied next.
   void Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names);
   void Copy(const std::string& source, const std::string& target);  // makes missing folders; raises EOSError and TStopped

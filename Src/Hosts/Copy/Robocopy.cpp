@@ -13,11 +13,12 @@ namespace fs = std::filesystem;
 namespace Brantex {
 namespace {
 
+// "/KEEP:" is known here only: a file that has come to the target since that moment, in seconds, is not replaced.
 const TSwitches::TKnown kKnown = {
     {"/NP", "/NS", "/NJH", "/NFL", "/NDL", "/NJS", "/TS", "/NC",  "/V",   "/FP",  "/X", "/TEE", "/S",    "/E",   "/M",    "/XJ",  "/XC",
      "/XN", "/XO", "/XX",  "/XL",  "/IS",  "/IT",  "/L",  "/TBD", "/FFT", "/FAT", "/Z", "/MOV", "/MOVE", "/MIR", "/NOSD", "/NODD"},
-    {"/R:", "/W:", "/LOG:", "/LOG+:", "/IA:", "/XA:", "/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:", "/MAXLAD:", "/MINLAD:", "/IPG:", "/COPY:",
-     "/A+:", "/A-:", "/JOB:", "/SD:", "/DD:"},
+    {"/R:",      "/W:",      "/LOG:", "/LOG+:", "/IA:", "/XA:", "/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:",
+     "/MAXLAD:", "/MINLAD:", "/IPG:", "/COPY:", "/A+:", "/A-:", "/JOB:", "/SD:",  "/DD:",     "/KEEP:"},
     {"/XF", "/XD", "/IF"}};
 
 constexpr const char* kLimits[] = {"/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:", "/MAXLAD:", "/MINLAD:", "/IA:", "/XA:"};
@@ -321,6 +322,11 @@ void TRobocopy::CopyFile(const TFile& file) {
   if (file.IsCopied || Has("/V"))
     PrintEntry(file.IsCopied ? file.Kind : "Skipped", file.Entry, file.Entry.IsLink ? std::nullopt : std::optional(file.Info.st_size));
   if (!file.IsCopied) return count(&TCounts::Skipped);
+  if (file.Exists && Has("/KEEP:") && file.Old.st_ctim.tv_sec >= TryStrToInt(FSwitches.Value("/KEEP:")).value_or(0)) {
+    FResult |= Failed;
+    Print("ERROR : " + file.Entry.Path + " stays where it is, since another file has been moved to " + file.Target);
+    return count(&TCounts::Failed);
+  }
   if (!Has("/L") && !TryCopy(file)) return count(&TCounts::Failed);
   FResult |= Copied;
   count(&TCounts::Copied);

@@ -58,9 +58,6 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const IMwFileSet& fileSet, const std
   const auto isThere = [&](const std::string& file) {
     return !inside.empty() && (RecreateHierarchy ? file.starts_with(inside) : FileOps::FolderOf(file) == inside);
   };
-  for (const std::string& file : files) {
-    if (!RecreateHierarchy && isThere(file)) FOwnFiles.Take(destination + FileOps::NameOf(file), file);
-  }
   for (size_t i = 0; i < files.size(); ++i) {
     const std::string& file = files[i];
     if (GetTerminated()) return;

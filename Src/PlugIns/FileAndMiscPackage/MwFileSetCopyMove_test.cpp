@@ -90,16 +90,16 @@ TEST_F(TFileSetCopyMoveTest, OfTwoFilesWithOneNameTheSecondStays) {
   EXPECT_EQ(ReadAll("src/bert/bill.txt"), "bert");
 }
 
-// Those that lie there already stay as they are, whatever the order.
 TEST_F(TFileSetCopyMoveTest, FilesAreGatheredIntoAFolderAboveThem) {
-  WriteAll("src/in/a.txt", "in");
-  WriteAll("src/in/1/a.txt", "1");
-  WriteAll("src/in/2/c.txt", "2");
-  std::filesystem::remove("src/a.txt");
-  EXPECT_THAT(
-      Process("recreatehierarchy=false move=true overwritemode=owOverwrite", "src/in"),
-      testing::AllOf(HasSubstr("src/in/1/a.txt stays where it is, since src/in/a.txt has the same name in src/in/"), EndsWith("failed")));
-  EXPECT_EQ(Tree("src/in"), "1/ 1/a.txt=1 2/ a.txt=in c.txt=2 ü b.txt=b");
+  WriteAll("src/in/there.txt", "in");
+  WriteAll("src/in/1/one.txt", "1");
+  EXPECT_THAT(Process("recreatehierarchy=false move=true", "src/in"), EndsWith("ok"));
+  EXPECT_EQ(Tree("src/in"), "1/ a.txt=a one.txt=1 there.txt=in ü b.txt=b");
+  for (const char* night : {"1", "2"}) {  // and what is new replaces what lies there
+    WriteAll("src/a.txt", night);
+    EXPECT_THAT(Process("recreatehierarchy=false overwritemode=owOverwrite", "src/in"), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("src/in/a.txt"), night);
+  }
 }
 
 TEST_F(TFileSetCopyMoveTest, AFileThatCantBeReadKeepsNoOthersOut) {

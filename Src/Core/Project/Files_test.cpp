@@ -199,6 +199,9 @@ TEST_F(TProjectFiles, NothingIsLostWithoutAWordBecauseItStandsTwice) {
   const auto list = [](const std::string& content) { return "target\nbegin\n" + content + "end\n"; };
   const std::pair<std::string, const char*> cases[] = {
       {"name = a\nname = a\n", "warning a:4: name stands twice in this block"},
+      {"name = a\nname = \"a\"\n", "warning a:4: name stands twice in this block"},
+      {list("rootaction\nbegin\naction.test\nbegin\nenabled = true\nenabled = True\nend\nend\n"),
+       "warning a:10: enabled stands twice in this block"},
       {"name = a\nname = b\n", "error a:4: name stands twice in this block, and only one would count"},
       {list(root + root), "warning a:9: This rootaction stands here twice"},
       {list(root + "rootaction\nbegin\n" + action + "end\n"),

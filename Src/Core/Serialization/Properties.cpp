@@ -147,7 +147,7 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
   if (!TReadingProblems::WantsMore()) return;
   std::vector<std::string> known;
   for (const TProperty* other : type.Properties()) {
-    if (other->IsPublished) known.push_back(Text::Lower(other->Name));
+    if (other->IsPublished && FindWritableProperty(object, other->Name) == other) known.push_back(Text::Lower(other->Name));
   }
   const std::string text = GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known);
   if (type.Deletes) TReadingProblems::AddError(text + " (what deletes or moves files must know all its settings)");

@@ -417,7 +417,7 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
   try {
     run.Connection.UploadFile(probe, name);
   } catch (const Exception& e) {
-    if (!IsDiskFull(e) && !ConcernsOneFile(e, run.Connection)) throw;
+    if (dynamic_cast<const EStopped*>(&e) || !run.Connection.IsConnected()) throw;
     if (isUpload) LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
     return;
   }
@@ -582,7 +582,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
-    bool isTimeout = false, isFull = false;
+    std::exception_ptr failure;
     TFtpTransferState now;
     try {
       run.Folders.Enter(folder);
@@ -600,18 +600,13 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       throw;
     } catch (const Exception& e) {
       reason = e.Message();
-      isTimeout = dynamic_cast<const ESocketTimeout*>(&e);
-      isFull = IsDiskFull(e);
+      failure = std::current_exception();
     }
     const bool canResume = from == 0 || now.HasBegun;  // some servers refuse it
     if (now.HasBegun) sent = now;
     LogInfo("Uploading [" + name + "] failed : [" + reason + "].");
-    const auto fail = [&] {
-      if (isTimeout) throw ESocketTimeout(reason);  // which gets an advice of its own
-      if (isFull) throw EOSError("[" + target + "]: " + reason, ENOSPC);
-      throw Exception("[" + target + "]: " + reason);
-    };
-    if (attempt == attempts && !sent.HasBegun && run.Connection.IsConnected()) fail();  // refused: there is nothing to look for
+    const bool isRefused = !sent.HasBegun && run.Connection.IsConnected();
+    if (attempt == attempts && isRefused) std::rethrow_exception(failure);  // there is nothing to look for
     const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
     LogWarning(prefix);
     if (RetryOptions->EnableRetryDelay) {
@@ -635,7 +630,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       continue;
     }
     if (sent.HasBegun) DeleteHalf(run, target, trace);
-    fail();
+    std::rethrow_exception(failure);
   }
 }
 

@@ -371,7 +371,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
 TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
   const bool isFolder = entry.Kind == TMirrorEntry::Folder;
   if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); })) {
-    return TMirrorPlan::TRules::OutOfScope;
+    return TMirrorPlan::TRules::LeftAlone;
   }
   const std::string piped = "|" + Piped(path);
   const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
@@ -384,7 +384,7 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
     if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
     if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
-    return rule.Expression ? TMirrorPlan::TRules::Excluded : TMirrorPlan::TRules::OutOfScope;
+    return rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
   }
   return TMirrorPlan::TRules::Included;
 }
@@ -599,6 +599,8 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       }
       throw;
     } catch (const Exception& e) {
+      const bool isUnreadable = dynamic_cast<const EOSError*>(&e) && !sent.HasBegun && !now.HasBegun;
+      if (isUnreadable) throw;  // here, which no other try changes
       reason = e.Message();
       failure = std::current_exception();
     }

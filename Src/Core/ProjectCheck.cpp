@@ -14,6 +14,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
@@ -518,6 +519,7 @@ class TProjectCheck::TChecker {
 
   // What all actions of a kind can't do without; each says the rest itself.
   void CheckMissing(const PAction& action) {
+    if (HasScript(*action, "BeforeAction")) return;
     const TClass& type = action->ClassType();
     const auto need = [&](const TProperty* property) {
       if (GetPropAsString(*action, *property).empty()) Add(action, Text::Lower(property->Name), "needs a value");
@@ -547,8 +549,9 @@ class TProjectCheck::TChecker {
     for (const std::string& line : error.Errors) {
       const size_t mark = std::min(line.find('='), line.size());
       const bool isOfList = action && !action->GetParent();  // a name that a variable and an object share: expressions know both
+      const bool mayWork = isOfList || (action && HasScript(*action, "BeforeAction"));  // which may give it what is missing
       FProblems.push_back({action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark),
-                           line.substr(std::min(mark + 1, line.size())), false, isOfList});
+                           line.substr(std::min(mark + 1, line.size())), false, mayWork});
     }
     return action;
   }

@@ -57,6 +57,10 @@ static bool IsDivided(const std::string& file, TFileSetQuoteType quote, const st
   return !separator.empty() && file.find(separator) != file.npos;
 }
 
+bool TMwFileSetToVariableAction::Validate(TMwActionValidationError& error) {
+  return TFileSetBaseAction::Validate(error) & Require(error, MwVariable, "MwVariable", "The variable has not been set");
+}
+
 bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const bool hasOwnSeparator = !UseDefaultSeparator && SeparatorType == TFileSetSepType::spOther;
   std::string separator;

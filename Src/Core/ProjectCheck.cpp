@@ -27,6 +27,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
 #include "Platform/Guid.h"
 
@@ -447,11 +448,14 @@ class TProjectCheck::TChecker {
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, InBrackets(HowToWriteSigns(text, message)));
+        CheckVariable(action, property, name, HowToWrite(*action, text, message));
     }
   }
 
-  static std::string InBrackets(const std::string& text) { return text.empty() ? text : " (" + text + ")"; }
+  static std::string HowToWrite(TMwAction& action, const std::string& text, const std::string& errors) {
+    const std::string hint = TExpressionExpander::HowToWriteSigns(action.GetProject(), action.GetVariableNameSpace(), text, errors);
+    return hint.empty() ? hint : " (" + hint + ")";
+  }
 
   void CheckForm(const PAction& action, const std::string& property, const std::string& text, const std::string& errors,
                  std::set<std::string>& told) {
@@ -461,7 +465,7 @@ class TProjectCheck::TChecker {
     const bool isDollar = text.find("$(") != text.npos;
     const bool isOfForm = errors.starts_with(start) && (first.starts_with("Expected ") || first.starts_with("Empty "));
     if (!isOfForm || (text.find("://") != text.npos && !isDollar) || !told.insert(text).second) return;  // an address may hold %20
-    Add(action, property, "holds an expression that can't be read: " + first + InBrackets(HowToWriteSigns(text, errors)));
+    Add(action, property, "holds an expression that can't be read: " + first + HowToWrite(*action, text, errors));
   }
 
   void CheckObject(const PAction& action, const TProperty& property, const std::string& name) {

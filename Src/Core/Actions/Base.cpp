@@ -739,7 +739,8 @@ TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExcept
   try {
     expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, raiseExceptions);
   } catch (const std::exception& e) {
-    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty()) ActionLog().WarnOnce("signs", "In an expression " + hint);
+    const std::string hint = TExpressionExpander::HowToWriteSigns(GetProject(), GetVariableNameSpace(), text, e.what());
+    if (!hint.empty()) ActionLog().WarnOnce(hint, "In an expression " + hint);
     throw;
   }
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {

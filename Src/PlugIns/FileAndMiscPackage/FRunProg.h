@@ -59,9 +59,6 @@ class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction
  protected:
   std::string GetExecutable() override;
   TExpandedText GetCommandLineParams() override;
-
- private:
-  TShellCommand CommandOf(const TExpandedText& parameters) const;
 };
 
 // Hands a command to the command interpreter.

@@ -160,7 +160,11 @@ TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   EXPECT_THAT(Log("trundoscmdaction command=b.sh"), EndsWith("bash ehB\nok"));
   EXPECT_THAT(Log("trunprogramaction programname=b.sh"), EndsWith("bash ehB\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=e.cmd"), EndsWith("both\nok"));
-  EXPECT_THAT(Log("trundoscmdaction command=\"b.sh one && \\q%PROJECTDIR%/b.sh\\q two | './b.sh'\""), EndsWith("bash ehB\nbash ehB\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"\\q%PROJECTDIR%/b.sh\\q two | cat\""), EndsWith("bash ehB\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"true && ./b.sh\""),
+              EndsWith("! b.sh isn't marked as a program, which \"chmod +x\" does.\nfailed"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"true && b.sh\""),
+              EndsWith("! A shell looks for b.sh in PATH only. Here it is ./b.sh\nfailed"));
   const std::string python = "c.py doesn't say what runs it: its first line must be #!/usr/bin/env python3.\n",
                     batch = "d.BAT is a batch file of Windows, no shell script.\n";
   EXPECT_THAT(Log("trundoscmdaction command=c.py"), EndsWith("! --> " + python + "failed"));
@@ -208,11 +212,12 @@ TEST_F(TProgramActionsTest, AnEmptyVariableLeadsNoDeletionElsewhere) {
   };
   for (const char* command : {"echo rm -rf %E%/*", "true; echo rm -rf \"%E%/\"*", "echo find %E%/ -delete", "cd %E% && echo rm -rf *",
                               "cd \"%E%\"; echo rm -rf ./*", "cd %E%\\necho rm -rf *"})
-    EXPECT_THAT(log(command, "."), HasSubstr("! --> A variable is empty")) << command;
+    EXPECT_THAT(log(command, "."), AllOf(HasSubstr(": A variable is empty"), Not(HasSubstr("\nrm ")))) << command;
+  EXPECT_THAT(log("[ -n \"%E%\" ] && echo rm -rf \"%E%\"/*; echo kept", "."), EndsWith("\nkept\nok"));
   for (const char* command : {"echo rm -rf %E%/cache", "echo rm -rf x%E%/*", "cd .%E%; echo rm -rf *", "cd %E%; echo rm -f \"\" a",
                               "ls -d %E%/*", "echo rm -f %E% ./*"})
     EXPECT_THAT(log(command, "."), testing::Not(HasSubstr("! "))) << command;
-  EXPECT_THAT(log("echo rm -rf *", "%E%"), HasSubstr("! --> A variable is empty"));
+  EXPECT_THAT(log("echo rm -rf *", "%E%"), HasSubstr(": A variable is empty"));
   EXPECT_THAT(Log("trunprogramaction programname=echo params=\"find %E%/ -delete\"", "variable name=E\n"),
               HasSubstr("! --> A variable is empty"));
   EXPECT_THAT(log("echo", "%E%/"), HasSubstr("has become the root folder"));

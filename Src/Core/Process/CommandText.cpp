@@ -31,9 +31,8 @@ class TFolders {
   std::string Mended(std::string text, bool isQuoted) {
     FIsInPath |= std::exchange(FIsBehindFolder, false) && text.starts_with('\\');
     for (size_t at = 0; FIsInPath && at < text.size(); ++at) {
-      if (text[at] == '\\') FIsInPath = IsSeparator(text, at);
-      else FIsInPath = !strchr(isQuoted ? "\"'\r\n" : "\"' \t\r\n;|&<>()", text[at]);
-      if (FIsInPath && text[at] == '\\') text[at] = '/';
+      if (text[at] != '\\') FIsInPath = !strchr(isQuoted ? "\"'\r\n" : "\"' \t\r\n;|&<>()", text[at]);
+      else if ((FIsInPath = IsSeparator(text, at))) text[at] = '/';
     }
     return text;
   }

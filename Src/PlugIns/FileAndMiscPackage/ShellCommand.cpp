@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -50,12 +49,12 @@ bool IsOnlyForWindows(const TShellText& command, size_t at) {
   const std::string name = Text::Lower(command.TextOf(tokens[at]));
   if (name == "set" && at + 1 < tokens.size()) return command.TextOf(tokens[at + 1]).find('=') != std::string_view::npos;
   std::string path;
-  const auto isOwn = [&](size_t i) {  // name() { ... }
-    return command.TextOf(tokens[i]) == name &&
-           ((i + 1 < tokens.size() && IsSign(command, tokens[i + 1], "(")) || (i > 0 && command.TextOf(tokens[i - 1]) == "function"));
-  };
-  return names.contains(name) && std::ranges::none_of(std::views::iota(size_t(0), tokens.size()), isOwn) &&
-         !TPathUtils::SearchPath({}, name, path);
+  if (!names.contains(name) || TPathUtils::SearchPath({}, name, path)) return false;
+  for (size_t i = 1; i < tokens.size(); ++i) {  // start() { ... }
+    const std::string_view before = command.TextOf(tokens[i - 1]), word = command.TextOf(tokens[i]);
+    if ((before == name && word == "(") || (before == "function" && word == name)) return false;
+  }
+  return true;
 }
 
 bool GoesToBackground(const TShellText& command, size_t at) {
@@ -157,19 +156,20 @@ std::string EndingWhereCdFails(const std::string& text) {
 
 std::string NamingScript(const std::string& text, const std::vector<std::string>& environment, const std::string& folder) {
   const TShellText command(text);
-  const auto first = std::ranges::find(command.Tokens(), TToken::Word, &TToken::Kind);
+  const auto first = std::ranges::find(command.Tokens(), true, &TToken::IsFirst);
   if (first == command.Tokens().end()) return text;
   std::string name = Plain(command.TextOf(*first)), known;
-  for (const std::string& line : environment)
-    name = Text::Replace(name, "${" + line.substr(0, line.find('=')) + "}", line.substr(line.find('=') + 1));
+  for (size_t i = 0; i < environment.size() && name.find("${") != name.npos; ++i) {
+    const size_t mark = environment[i].find('=');
+    name = Text::Replace(name, "${" + environment[i].substr(0, mark) + "}", environment[i].substr(mark + 1));
+  }
   const bool isPath = name.find('/') != name.npos;
   if (!isPath && (name.find('.') == name.npos || TPathUtils::SearchPath({}, name, known))) return text;
   const std::string file = TPathUtils::ExpandRelativePath(name, folder);
   if (!TPathUtils::FileExists(file)) return text;
   const std::string call = CallOf(file);
-  return isPath && access(file.c_str(), X_OK) == 0
-             ? text
-             : std::string(text).replace(first->Start, std::min(first->End, text.size()) - first->Start, call);
+  if (isPath && access(file.c_str(), X_OK) == 0) return text;
+  return text.substr(0, first->Start) + call + text.substr(std::min(first->End, text.size()));
 }
 
 std::string CallOf(const std::string& file) {

@@ -115,8 +115,8 @@ std::string HowToWriteSigns(const std::shared_ptr<IMwProject>& project, const PV
       bool isExpression = end > at;
       try {
         SafeExpandExpression(project, nameSpace, line.substr(at, end - at), true);
-      } catch (const std::exception&) {
-        isExpression = false;
+      } catch (const std::exception& e) {
+        isExpression &= Brantex::HowToWriteSigns(line.substr(at, end - at), e.what()).empty();  // a variable that is just unknown
       }
       const bool isSign = !isExpression && (line[at] == '%' || line.substr(at, 2) == "$(");
       if (isSign) line.insert(at, 1, line[at]);

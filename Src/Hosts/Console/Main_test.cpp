@@ -596,7 +596,7 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   Write(
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
-  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%: date +%%Y-%%m; echo %RESLT%)\r\n"));
   Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));

@@ -29,7 +29,7 @@ bool TSFTPBaseAction::Execute() {
 }
 
 bool TSFTPBaseAction::EnsureConnected(TSFTPConnectionObject& connection) {
-  if (connection.GetIsConnected()) return true;
+  if (connection.IsConnected()) return true;
   if (!AutoReConnect) return LogError("Not connected"), false;
   LogInfo("Not connected, attempting auto reconnect");
   try {

@@ -55,6 +55,30 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
     EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
 }
 
+TEST_F(TVariablesTest, AVariableThatNamesItselfMeansTheNextOneAbove) {
+  const std::string log = Run(R"(variable name=R
+variable name=DIR defaultvalue=data
+variable name=HOME defaultvalue=%HOME%/build
+action.forloop fromvalue=1 tovalue=2
+  action.group
+    variable name=DIR defaultvalue=%DIR%/work
+    action.group
+      variable name=DIR defaultvalue=$(DIR.ToUpper()) ismacro=true
+      action.variable.set variablename=R newvalue="%DIR% in %HOME%"
+)");
+  const std::string line = "Variable R set to: DATA/WORK in " + std::string(getenv("HOME")) + "/build\n";
+  const size_t first = log.find(line);
+  EXPECT_NE(first, log.npos) << log;
+  EXPECT_NE(log.find(line, first + 1), log.npos) << "the second pass begins as the first one";
+}
+
+TEST_F(TVariablesTest, ANumberToCountFromIsDoubted) {
+  const std::string count = "variable name=N defaultvalue=5\naction.variable.set variablename=N modifier=smIncrement ";
+  EXPECT_THAT(Run(count + "newvalue=1\n"), HasSubstr("? N gets the same number each time"));
+  EXPECT_THAT(Run(count + "newvalue=%N%\n"), Not(HasSubstr("? ")));
+  EXPECT_EQ(Variable("N"), "6");
+}
+
 TEST_F(TVariablesTest, BranchesThatCountTogetherLoseNoStep) {
   std::string text = "variable name=N defaultvalue=0\naction.group.parallel\n";
   for (int branch = 0; branch < 4; ++branch)

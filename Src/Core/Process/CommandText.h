@@ -32,6 +32,7 @@ class TShellCommand {
   std::vector<std::string> FEnvironment;
   std::vector<size_t> FEmptied;
   bool FHasLetters = false;
+  bool FIsInTheirQuotes = false;  // which a text from outside has opened, outside of the project's
 };
 
 }  // namespace Brantex

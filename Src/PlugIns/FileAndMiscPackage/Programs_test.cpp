@@ -273,6 +273,33 @@ TEST_F(TProgramActionsTest, ATextFromOutsideIsNoCommand) {
   EXPECT_TRUE(std::filesystem::exists("said"));
 }
 
+// clang-format off
+TEST_F(TProgramActionsTest, AFilesNameIsOneWordHoweverItCame) {
+  const std::string name = "a b;touch bad; $(touch bad)'.txt", word = "[" + (Folder / name) + "]\n", last = "[" + name + "]\n";
+  const std::string before = "variable name=F\nvariable name=W\n"
+                             "action.fileset.define filesetname=S\n"
+                             "  fileset name=S basedirectory=%PROJECTDIR%\n"
+                             "    fileset.patternlist name=PATTERNLIST\n"
+                             "      fileset.pattern item=*.txt\n"
+                             "action.variable.set variablename=F newvalue=%S.File(0)%\n";
+  WriteAll(name, "");
+  const std::tuple<const char*, const char*, std::string> cases[] = {
+      {"", "%S% %S.AllFiles(double)% %S.File(0, double)%", word + word + word},
+      {"action.fileset.tovariable filesetname=S mwvariable=W", "%W% %W.Trim()%", word + word},
+      {"tmwsortaction sourcetext=%S% outvariable=W", "%W%", word},
+      {"action.variable.set variablename=W newvalue=%F% modifier=smAddDoubleQuotes", "%W%", word},
+      {"tmwscriptaction\n  action.script name=OnExecute script=\"W = '\\q' + F + '\\q -x'\"", "%W%", word + "[-x]\n"},
+      {"tmwscriptaction\n  action.script name=OnExecute script=\"W = F.split('/').pop()\"", "%W%", last},
+  };
+  for (const auto& [steps, words, expected] : cases) {
+    for (const std::string start : {"trundoscmdaction command=\"./args.sh ", "trunprogramaction programname=./args.sh params=\""})
+      EXPECT_THAT(Text::Replace(Log(before + steps + "\n" + start + words + "\" logprocessparameters=false\n"), "\r", ""),
+                  EndsWith("\n" + expected + "ok")) << steps;
+  }
+  EXPECT_FALSE(std::filesystem::exists("bad"));
+}
+// clang-format on
+
 TEST_F(TProgramActionsTest, AScriptsCommandReadsNoTextFromOutside) {
   WriteAll("said", "$(touch bad)");
   const std::string log = Log(R"(tmwscriptaction

@@ -52,7 +52,7 @@ class TSetVariableAction : public TMwAction, public IDoubtfulAction {
   void GetHiddenProperties(TStrings& list) override;
   std::vector<std::string> GetDoubts() const override;
 
-  std::string ApplyModifier(const std::string& text);
+  std::string ApplyModifier(const TExpandedText& value);
   bool CameEncrypted() const { return FCameEncrypted; }  // then its value is a secret, whatever variable takes it
 
   std::string NewValue;

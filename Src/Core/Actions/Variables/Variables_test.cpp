@@ -55,6 +55,20 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
     EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
 }
 
+TEST_F(TVariablesTest, InTheNameOfAFoundFileABackslashIsALetter) {
+  WriteAll(Folder / "dir/a\\b.c\\d", "");
+  const std::string set = "  action.variable.set newvalue=%F% variablename=";
+  EXPECT_THAT(Run("variable name=F\nvariable name=N\nvariable name=E\nvariable name=P\n"
+                  "action.fileset.define filesetname=S\n  fileset basedirectory=" +
+                  (Folder / "dir") +
+                  "\n    fileset.patternlist name=PATTERNLIST\n      fileset.pattern item=*\n"
+                  "action.variable.set variablename=F newvalue=%S.File(0)%\n"
+                  "action.group\n" +
+                  set + "N modifier=smExtractFileName\n" + set + "E modifier=smExtractFileExt\n" + set + "P modifier=smExtractFilePath\n"),
+              ::testing::EndsWith("ok"));
+  EXPECT_EQ(Variable("N") + " " + Variable("E") + " " + Variable("P"), "a\\b.c\\d .c\\d " + (Folder / "dir/"));
+}
+
 TEST_F(TVariablesTest, AVariableThatNamesItselfMeansTheNextOneAbove) {
   const std::string log = Run(R"(variable name=R
 variable name=DIR defaultvalue=data

@@ -392,12 +392,17 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.
 void TFTPMirrorAction::MeasureClock(TRun& run) {
   TFtpClient& client = run.Connection.Client();
-  run.SetsDates = MirrorDateTime && client.CanSetModifiedTime();
-  if (MirrorDateTime && !run.SetsDates && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
+  const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote;
+  const auto say = [&](const std::string& text) {  // who only fetches has nothing to do with it, and often no right to try
+    if (isUpload) LogInfo(text);
+  };
+  run.SetsDates = isUpload && MirrorDateTime && client.CanSetModifiedTime();
+  if (isUpload && MirrorDateTime && !run.SetsDates) {
     ActionLog().WarnOnce("MFMT", "Server does not support the extensions MFMT or MDTM so server file date and times will not be updated.");
   }
-  if (SkipSkewCheck) return LogInfo("Skipped Calculation of Server Time Skew");
-  LogInfo("Calculating Server Time Skew...");
+  if (SkipSkewCheck) return say("Skipped Calculation of Server Time Skew");
+  if (!isUpload && !MirrorDateTime) return;
+  say("Calculating Server Time Skew...");
   const std::string probe = TFileInfo::GetTemporaryFileName("mw"), name = FileOps::NameOf(probe);
   TFinally deleteProbe([&] { unlink(probe.c_str()); });
   TFtpEntry shown;
@@ -411,8 +416,10 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
   const int64_t start = time(nullptr);
   try {
     run.Connection.UploadFile(probe, name);
-  } catch (const EFtpReply& e) {
-    return LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
+  } catch (const Exception& e) {
+    if (!IsDiskFull(e) && !ConcernsOneFile(e, run.Connection)) throw;
+    if (isUpload) LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
+    return;
   }
   TFinally deleteRemoteProbe([&] {
     try {
@@ -436,8 +443,8 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
     if (run.SetsDates) run.SetDateSkew = other - *shown.Modified;
     else LogWarning("Skew check failed to alter time on file on remote server.");
   }
-  LogInfo("Server Time Skew : " + std::to_string(run.ClockSkew) + " seconds");
-  if (MirrorDateTime) LogInfo("Server Set File Date & Time Skew : " + std::to_string(run.SetDateSkew) + " seconds");
+  say("Server Time Skew : " + std::to_string(run.ClockSkew) + " seconds");
+  if (MirrorDateTime) say("Server Set File Date & Time Skew : " + std::to_string(run.SetDateSkew) + " seconds");
 }
 
 // ---- One step --------------------------------------------------------------------------------------------------------------------------

@@ -456,13 +456,8 @@ class TProjectCheck::TChecker {
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, HowToWrite(*action, text, message));
+        CheckVariable(action, property, name, HowToWriteSigns(text, message).empty() ? "" : IfNoneIsMeant(action, text));
     }
-  }
-
-  static std::string HowToWrite(TMwAction& action, const std::string& text, const std::string& errors) {
-    const std::string hint = TExpressionExpander::HowToWriteSigns(action.GetProject(), action.GetVariableNameSpace(), text, errors);
-    return hint.empty() ? hint : " (" + hint + ")";
   }
 
   void CheckForm(const PAction& action, const std::string& property, const std::string& text, const std::string& errors,
@@ -473,7 +468,13 @@ class TProjectCheck::TChecker {
     const bool isDollar = text.find("$(") != text.npos;
     const bool isOfForm = errors.starts_with(start) && (first.starts_with("Expected ") || first.starts_with("Empty "));
     if (!isOfForm || (text.find("://") != text.npos && !isDollar) || !told.insert(text).second) return;  // an address may hold %20
-    Add(action, property, "holds an expression that can't be read: " + first + HowToWrite(*action, text, errors));
+    const std::string plain = IfNoneIsMeant(action, text);
+    Add(action, property, "holds an expression that can't be read" + (plain.empty() ? ": " + first : plain));
+  }
+
+  static std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
+    const std::string lines = TExpressionExpander::WithPlainSigns(action->GetProject(), action->GetVariableNameSpace(), text);
+    return lines.empty() ? lines : ". If none is meant, write: " + lines;
   }
 
   void CheckObject(const PAction& action, const TProperty& property, const std::string& name) {

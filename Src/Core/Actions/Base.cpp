@@ -739,8 +739,9 @@ TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExcept
   try {
     expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, raiseExceptions);
   } catch (const std::exception& e) {
-    const std::string hint = TExpressionExpander::HowToWriteSigns(GetProject(), GetVariableNameSpace(), text, e.what());
-    if (!hint.empty()) ActionLog().WarnOnce(hint, "In an expression " + hint);
+    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty())
+      ActionLog().WarnOnce(
+          text, "In an expression " + hint + ": " + TExpressionExpander::WithPlainSigns(GetProject(), GetVariableNameSpace(), text));
     throw;
   }
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {

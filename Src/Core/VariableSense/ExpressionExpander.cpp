@@ -102,10 +102,7 @@ TExpandedText ExpandPiecesWithOptions(const TOptions& options, const std::shared
                        .KeepWhatFails = true});
 }
 
-std::string HowToWriteSigns(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
-                            const std::string& errors) {
-  const std::string hint = Brantex::HowToWriteSigns(text, errors);
-  if (hint.empty()) return hint;
+std::string WithPlainSigns(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text) {
   std::vector<std::string> lines;
   for (std::string line : Text::SplitLines(text)) {
     const size_t length = line.size();
@@ -115,7 +112,7 @@ std::string HowToWriteSigns(const std::shared_ptr<IMwProject>& project, const PV
       try {
         SafeExpandExpression(project, nameSpace, line.substr(at, end - at), true);
       } catch (const std::exception& e) {
-        isExpression &= Brantex::HowToWriteSigns(line.substr(at, end - at), e.what()).empty();  // a variable that is just unknown
+        isExpression &= HowToWriteSigns(line.substr(at, end - at), e.what()).empty();  // a variable that is just unknown
       }
       const bool isSign = !isExpression && (line[at] == '%' || line.substr(at, 2) == "$(");
       if (isSign) line.insert(at, 1, line[at]);
@@ -123,7 +120,7 @@ std::string HowToWriteSigns(const std::shared_ptr<IMwProject>& project, const PV
     }
     if (line.size() > length) lines.push_back(std::move(line));
   }
-  return hint + ": " + Text::Join(lines, "\r\n");
+  return Text::Join(lines, "\n");
 }
 
 }  // namespace Brantex::TExpressionExpander

@@ -61,8 +61,8 @@ static TFileSpec SpecOf(const TExpandedText& text, const std::string& folder = {
 
 TChangedEntry::TChangedEntry(const TFileSpec& spec, const std::string& path) : FPath(path) {
   if (!spec.IsFound) return;
-  FFolder = spec.OpenFolder(FileOps::FolderOf(path));
-  FPath = FFolder->PathOf(FFolder->FollowFound(FileOps::NameOf(path)));
+  FFound.emplace(spec.OpenFolder(FileOps::FolderOf(path)), FileOps::NameOf(path));
+  FPath = FFound->Path();
 }
 
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {

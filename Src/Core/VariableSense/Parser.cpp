@@ -338,7 +338,7 @@ void TVariableSenseParser::AddValue(TExpression& expression, TExpandedText& out,
     std::string text = ExpressionText(*expression.Value);
     if (origin != TOrigin::Outside) return out.AddValue(TExpandedText::Value(std::move(text), origin));
     TFileNames names;
-    if (const auto joined = expression.Variable ? JoinedTextOf(*expression.Variable) : std::nullopt) names.Add(*joined);
+    if (const auto kept = expression.Variable ? KeptTextOf(*expression.Variable) : std::nullopt) names.Add(*kept);
     if (const auto object = expression.Source.ToObject<TObjectDescriptor>()) object->AddNames(names);
     return out.AddValue(names.FindIn(std::move(text)));
   }

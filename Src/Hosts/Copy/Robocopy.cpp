@@ -40,6 +40,10 @@ bool IsTimeLimit(const std::string& text) {
   }
 }
 
+FileOps::TOpenFolder Open(const std::string& folder, const std::optional<std::string>& named) {
+  return named ? FileOps::OpenFoundFolder(folder, *named) : FileOps::TOpenFolder(folder);
+}
+
 // Whether another try may go better.
 bool MayPass(int error) {
   constexpr int kPassing[] = {EBUSY, ETXTBSY, EAGAIN, EIO, ESTALE, ETIMEDOUT, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH};
@@ -244,9 +248,11 @@ bool TRobocopy::IsBehindLink(const std::string& target) const {
 // Goes down by open folders where it keeps to the target: a link that takes a folder's place meanwhile must not lead files elsewhere.
 void TRobocopy::MakeTarget(const std::string& folder) {
   const std::string target = TargetOf(folder);
-  if (!CopiesWhole()) FileOps::MakeFolderLike(FTarget, FSource);
-  else if (const std::string hint = FileOps::MakeFolderCopy(FTarget, FSource); !hint.empty()) Print(hint);
-  if (!KeepsToTarget()) return FileOps::MakeFolderLike(target, folder);
+  if (const std::string hint = FCopier.Enter(FSource, FTarget, CopiesWhole()); !hint.empty()) Print(hint);
+  if (!KeepsToTarget() || FCopier.NamedTarget) {
+    FCopier.Enter(folder, target);
+    return;
+  }
   FileOps::TOpenFolder into(FTarget);
   std::string from = FSource;
   for (const std::string& name : Text::Split(folder.substr(FSource.size()), '/')) {
@@ -292,7 +298,7 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   try {
     if (KeepsToTarget() && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
       // What is moved is deleted here: no link must have taken the folder's place.
-      if (FCopier.Move) FFrom.emplace(FileOps::TOpenFolder(FSource), std::string_view(folder).substr(FSource.size()));
+      if (FCopier.Move) FFrom.emplace(Open(FSource, FCopier.NamedSource), std::string_view(folder).substr(FSource.size()));
       if (!isMade) MakeTarget(folder);
     }
     FCopier.Expect(folder, FInto ? FInto->PathOf("") : target, std::move(names));
@@ -362,7 +368,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
     PrintEntry(entry.IsFolder ? "Extra folder" : "Extra file", entry);
     if (!isSelected || !FDeletes) continue;
     try {
-      if (!folder) folder.emplace(FileOps::TOpenFolder(FTarget), std::string_view(target).substr(FTarget.size()));
+      if (!folder) folder.emplace(Open(FTarget, FCopier.NamedTarget), std::string_view(target).substr(FTarget.size()));
       Delete(*folder, entry);
     } catch (const EOSError& e) {
       Fail("deleting " + entry.Path, e);
@@ -404,7 +410,7 @@ void TRobocopy::RemoveMovedFolders() {
         FileOps::DeleteFolder(FSource);
       } else {
         const std::string path = folder->substr(0, folder->size() - 1), above = FileOps::FolderOf(path);
-        FileOps::TOpenFolder(FileOps::TOpenFolder(FSource), std::string_view(above).substr(FSource.size()))
+        FileOps::TOpenFolder(Open(FSource, FCopier.NamedSource), std::string_view(above).substr(FSource.size()))
             .DeleteFolder(FileOps::NameOf(path));
       }
     } catch (const EOSError& e) {

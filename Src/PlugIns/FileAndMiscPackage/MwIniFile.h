@@ -23,11 +23,11 @@ class TCustomIniFileAction : public TMwAction {
 
  protected:
   virtual bool IsReading() const { return false; }
-  // The work on the file, whose path and section are expanded. What it raises is a failure with the file.
-  virtual bool ExecuteOn(const std::string& path, const std::string& section) = 0;
+  // The work on the file, whose path and section are expanded. What it raises is a failure with the file, which the log calls `name`.
+  virtual bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) = 0;
   virtual bool ExpandValues() { return true; }
   // Logs the text with the unexpanded value, and the reason, when it does not expand.
-  bool Expand(const std::string& value, const std::string& failure, std::string& result, bool isPath = false);
+  bool Expand(const std::string& value, const std::string& failure, std::string& result);
 
  private:
   bool ExpandSection(std::string& section);
@@ -48,7 +48,7 @@ class TReadIniFileAction : public TCustomIniFileAction {
  protected:
   bool IsReading() const override { return true; }
   bool ExpandValues() override;
-  bool ExecuteOn(const std::string& path, const std::string& section) override;
+  bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) override;
 
  private:
   TVariant ReadValue(const TBrantexIniFile& file, const std::string& section);
@@ -67,7 +67,7 @@ class TWriteIniFileAction : public TCustomIniFileAction {
 
  protected:
   bool ExpandValues() override;
-  bool ExecuteOn(const std::string& path, const std::string& section) override;
+  bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) override;
 
  private:
   std::string FName, FValue;
@@ -79,7 +79,7 @@ class TEraseIniFileSectionAction : public TCustomIniFileAction {
   CORVANE_CLASS(TEraseIniFileSectionAction)
 
  protected:
-  bool ExecuteOn(const std::string& path, const std::string& section) override;
+  bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) override;
 };
 
 }  // namespace Brantex

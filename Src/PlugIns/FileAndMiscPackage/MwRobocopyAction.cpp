@@ -47,6 +47,7 @@ bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const
   TFileSpec spec;
   if (!TryExpandPath(*this, name, value, spec)) return false;
   std::string& folder = spec.Path;
+  PlainVariables.push_back(NamedPartFor(&value == &SourceDir ? "CORVANE_NAMED_SOURCE" : "CORVANE_NAMED_TARGET", spec));
   try {
     if (isChanged && spec.IsFound && FileOps::IsFolder(folder)) spec.OpenFolder(folder);
   } catch (const EOSError& e) {
@@ -64,6 +65,7 @@ bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const
 
 bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
+  PlainVariables.clear();
   if (!AddFolder(builder, "Source Dir", SourceDir, GetVerb() == "Move") || !AddFolder(builder, "Destination Dir", DestDir, true) ||
       !AddFilesParameter(builder))
     return false;

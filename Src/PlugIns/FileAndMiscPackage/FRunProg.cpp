@@ -357,7 +357,8 @@ const TClass& TRunDosCMDAction::Class() {
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
           .Help("The command for the shell that DOSCMD names (/bin/sh), in one line or more, such as: cp -r site backup && ls backup. It "
                 "goes on after a line that fails, unless that only changes the folder; with \"set -e\" as the first line it ends there, "
-                "and with /bin/bash \"set -o pipefail\" works");
+                "and with /bin/bash \"set -o pipefail\" works. In a project's text a pasted script stands behind \"command >\", in lines of "
+                "its own between beginscript and endscript, with %% for each % and $$( for each $(");
   return info;
 }
 

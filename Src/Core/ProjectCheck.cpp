@@ -29,6 +29,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
 #include "Platform/Guid.h"
 
@@ -479,19 +480,8 @@ class TProjectCheck::TChecker {
     Add(action, property, "holds an expression that can't be read" + (plain.empty() ? ": " + first : plain));
   }
 
-  // How to write $(date +%F) for a shell: the lines with signs that begin neither a variable nor a function.
-  std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
-    static const TRegularExpression signs(R"(%%|\$\$\(|\$\([\w.]+[.(]|%!?(\w+)%|\$\((\w+)\)|%|\$\()", {});
-    std::string lines;
-    for (const std::string& line : Text::SplitLines(text)) {
-      const std::string plain = signs.Replace(line, [&](const TMatch& match) {
-        const std::string sign = match.Value(), name = match.GroupValue(1) + match.GroupValue(2);
-        const bool isPlain =
-            name.empty() ? sign == "%" || sign == "$(" : (sign[0] == '$' || name.size() == 1) && !IsVariable(*action, name);
-        return !isPlain ? sign : sign[0] == '$' ? "$" + sign : Text::Replace(sign, "%", "%%");
-      });
-      if (plain != line) lines += (lines.empty() ? "" : "\n") + plain;
-    }
+  static std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
+    const std::string lines = TExpressionExpander::WithPlainSigns(action->GetProject(), action->GetVariableNameSpace(), text);
     return lines.empty() ? lines : ". If none is meant, write: " + lines;
   }
 

@@ -739,7 +739,9 @@ TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExcept
   try {
     expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, raiseExceptions);
   } catch (const std::exception& e) {
-    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty()) ActionLog().WarnOnce("signs", "In an expression " + hint);
+    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty())
+      ActionLog().WarnOnce(
+          text, "In an expression " + hint + ": " + TExpressionExpander::WithPlainSigns(GetProject(), GetVariableNameSpace(), text));
     throw;
   }
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {

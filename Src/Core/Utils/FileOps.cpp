@@ -477,6 +477,13 @@ std::string MakeFolderCopy(const std::string& folder, const std::string& source)
   return isClosed ? "The new folder " + ShownPath(folder) + " lets in only those whom " + source + " does" : std::string();
 }
 
+void KeepFolderAccess(const std::string& source, const std::string& folder) {
+  const TFileHandle from(open(source.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)),
+      to(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!from.IsOpen() || !to.IsOpen()) Fail();
+  KeepAccess(from.Get(), to.Get());
+}
+
 void CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled) {
   const TTransfer transfer{.Cancelled = cancelled, .KeepAccess = true};
   std::vector<std::pair<std::string, std::string>> folders;
@@ -492,12 +499,7 @@ void CopyFolderWhole(const std::string& source, const std::string& target, const
     return true;
   });
   // A folder that takes no files any more gets its rights last.
-  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
-    const TFileHandle from(open(folder->first.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)),
-        to(open(folder->second.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (!from.IsOpen() || !to.IsOpen()) Fail();
-    KeepAccess(from.Get(), to.Get());
-  }
+  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) KeepFolderAccess(folder->first, folder->second);
 }
 
 void Delete(const std::string& path, bool readOnlyToo) {

@@ -95,6 +95,7 @@ void MakeFolderLike(const std::string& folder, const std::string& source);
 // The same for the copy of a whole folder, which lets in whom the other one does, whatever its name. Answers with what the log must tell when others can't
 // enter it, else with nothing.
 std::string MakeFolderCopy(const std::string& folder, const std::string& source);
+void KeepFolderAccess(const std::string& source, const std::string& folder);  // owner, group and rights, as far as this user may
 // To another file system, with all that lies in it, owners and rights; both end in a separator, and the target must not exist. Links stay links.
 void CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled);
 void Delete(const std::string& path, bool readOnlyToo = false);  // a file or a link; else fails on one that is read-only

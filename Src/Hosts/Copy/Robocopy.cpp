@@ -1,6 +1,7 @@
 #include "Hosts/Copy/Robocopy.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
@@ -204,6 +205,7 @@ int TRobocopy::Run() {
   } catch (const EOSError& e) {
     Fail("reading a folder", e);
   }
+  if (FCopier.Move && geteuid() == 0) GiveBackFolders();
   if (Has("/MOVE") && !Has("/L")) RemoveMovedFolders();
   WarnOfIdleMasks();
   WarnOfIdleExclusions();
@@ -248,6 +250,7 @@ bool TRobocopy::IsBehindLink(const std::string& target) const {
 // Goes down by open folders where it keeps to the target: a link that takes a folder's place meanwhile must not lead files elsewhere.
 void TRobocopy::MakeTarget(const std::string& folder) {
   const std::string target = TargetOf(folder);
+  if (CopiesWhole() && !FCopier.NamedTarget && !FileOps::IsFolder(FTarget)) FMade.push_back("");
   if (const std::string hint = FCopier.Enter(FSource, FTarget, CopiesWhole()); !hint.empty()) Print(hint);
   if (!KeepsToTarget() || FCopier.NamedTarget) {
     FCopier.Enter(folder, target);
@@ -258,6 +261,7 @@ void TRobocopy::MakeTarget(const std::string& folder) {
   for (const std::string& name : Text::Split(folder.substr(FSource.size()), '/')) {
     if (name.empty()) continue;
     from += name + "/";
+    if (!FileOps::Exists(into.PathOf(name))) FMade.push_back(from.substr(FSource.size()));
     FileOps::MakeFolderLike(into.PathOf(name), from);
     into = into.EnterLinked(name);
   }
@@ -400,6 +404,18 @@ bool TRobocopy::IsInUse(const FileOps::TEntry& entry) const {
     if (!used.empty() && (fs::weakly_canonical(used).string() + "/").starts_with(folder + "/")) return true;
   }
   return false;
+}
+
+// What root moves stays its owner's, also the folders. They become his in the end: he must not lead files elsewhere while they come.
+void TRobocopy::GiveBackFolders() {
+  for (auto way = FMade.rbegin(); way != FMade.rend(); ++way) {
+    try {
+      const FileOps::TOpenFolder from(FileOps::TOpenFolder(FSource), *way), to(FileOps::TOpenFolder(FTarget), *way);
+      FileOps::KeepFolderAccess(from.PathOf("."), to.PathOf("."));
+    } catch (const EOSError& e) {
+      Fail("folder " + FTarget + *way, e);
+    }
+  }
 }
 
 void TRobocopy::RemoveMovedFolders() {

@@ -26,15 +26,17 @@ void TMwSortAction::Init() {
 bool TMwSortAction::Execute() {
   if (OutVariable.empty()) return FailWith(*this, {"Output variable not set"});
   std::vector<std::string> lines;
-  if (!ReadLines(lines)) return false;
+  TFileNames names;
+  if (!ReadLines(lines, names)) return false;
   Sort(lines);
-  SetResult(*this, OutVariable, Text::Join(lines, "\r\n"));
+  SetResult(*this, OutVariable, names.FindIn(Text::Join(lines, "\r\n")));
   LogSuccess("Text sorted " + SortText());
   return true;
 }
 
-bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
+bool TMwSortAction::ReadLines(std::vector<std::string>& lines, TFileNames& names) {
   std::string text = SourceText, source;
+  TExpandedText expanded;
   if (UseFile) {
     if (!TryExpandPath(*this, "FileName", FileName, source)) return false;
     try {
@@ -43,8 +45,10 @@ bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
       return FailWith(*this, {e.what()});
     }
     source = " from " + source;
-  } else if (ExpandVars && !TryExpandText(*this, "Source Text", SourceText, text, true)) {
-    return false;
+  } else if (ExpandVars) {
+    if (!TryExpandPieces("Source Text", SourceText, expanded, true)) return false;
+    names.Add(expanded);
+    text = WithinLines(expanded);
   }
   lines = Text::SplitLines(text);
   LogInfo("Loaded text" + source + ", " + std::to_string(lines.size()) + " lines found");

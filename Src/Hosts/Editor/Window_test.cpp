@@ -448,7 +448,7 @@ TEST(Editor, StoresACellOnTheWayToAnotherAction) {
 TEST(Editor, GoesFromAVariablesNameToItsValue) {
   TTestEditor editor;
   editor.Window->New();
-  auto* variables = editor.Find<TVariableTable>("Variables");
+  auto* variables = static_cast<TVariableTable*>(editor.Find<QTreeWidget>("Variables"));  // newer Qt finds only its own classes by type
   for (const auto& [name, key] : {std::pair("ONE", Qt::Key_Return), std::pair("TWO", Qt::Key_Tab)}) {
     variables->BeginNew();
     editor.Type(name);

@@ -262,7 +262,7 @@ TEST_F(HttpClient, OldServersAreReachedOnRequest) {
 
 TEST_F(HttpClient, CertificatesAreChecked) {
   constexpr auto refused = "12175 : One or more errors were found in the Secure Sockets Layer (SSL) certificate sent by the server.";
-  TSecureServer secure, expired("IP:127.0.0.1", -1), misnamed("DNS:other");
+  TSecureServer secure, expired("IP:127.0.0.1", 0), misnamed("DNS:other");
   Client->SetBaseUri(secure.Address());
   EXPECT_EQ(Get("/x"), refused);
   Client->AllowSelfSignedCertificates = true;

@@ -642,6 +642,7 @@ sys.stdin = open(os.devnull)
 LOG = sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
 sys.stderr = sys.__stderr__ = Log(engine.ERRORS, sys.__stderr__)
 warnings.showwarning = show_warning
+warnings.filterwarnings("ignore", "This process .* is multi-threaded", DeprecationWarning)  # a run always is
 OWN_ENVIRONMENT, os.environ = os.environ, Environment()
 os.system = system
 os.write = write

@@ -5,6 +5,7 @@
 
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"

@@ -18,8 +18,6 @@ class IMwFileSet;
 class IMwLogArchive;
 class IMwLogReceiver;
 class IPropertySet;
-class ITarget;
-class ITargetCollection;
 class IProjectObject;
 class TActionBreakPoint;
 class TActionBreakPointList;
@@ -27,6 +25,8 @@ class TMwAction;
 class TMwActionValidateErrorList;
 class TMwBuildHistoryCollection;
 class TRootAction;
+class TTarget;
+class TTargetCollection;
 class TTargetParamValueList;
 
 // The face of a running action for the objects that work for it (file sets, version resources).
@@ -127,126 +127,7 @@ enum class TSteppingMode { None, SteppingInto, SteppingOver };
 enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };
 CORVANE_ENUM(TTargetParamType, "paString", "paInteger", "paFloat", "paBoolean", "paDateTime")
 
-class ITargetParameter {
- public:
-  virtual ~ITargetParameter() = default;
-  virtual PVariable AsVariable() = 0;
-  virtual TTargetParamType GetParamType() const = 0;
-  virtual void SetParamType(TTargetParamType value) = 0;
-  virtual std::string GetReturnValueToVariable() const = 0;
-  virtual void SetReturnValueToVariable(const std::string& value) = 0;
-  virtual int GetDisplayOrder() const = 0;
-  virtual void SetDisplayOrder(int value) = 0;
-};
-
-// A list's parameters are a namespace between the project's variables and the list's actions.
-class ITargetParametersCollection {
- public:
-  virtual ~ITargetParametersCollection() = default;
-  virtual PVariableNameSpace AsNameSpace() = 0;
-  virtual std::shared_ptr<ITargetParameter> AddNewParameter(const std::string& name) = 0;
-  virtual void AddExistingParameter(const std::shared_ptr<ITargetParameter>& value) = 0;
-  virtual void RemoveParam(const std::shared_ptr<ITargetParameter>& value) = 0;
-  virtual std::shared_ptr<ITargetParameter> GetParamByName(const std::string& name) = 0;  // null when there is none
-  virtual std::vector<std::shared_ptr<ITargetParameter>> ToList() = 0;
-  virtual std::shared_ptr<ITargetParametersCollection> Clone() = 0;
-};
-
-// An action list that must run before another, with values for its parameters.
-class ITargetDependency {
- public:
-  virtual ~ITargetDependency() = default;
-  virtual bool GetEnabled() const = 0;
-  virtual void SetEnabled(bool value) = 0;
-  virtual bool GetResetDependencyChain() const = 0;
-  virtual void SetResetDependencyChain(bool value) = 0;
-  virtual std::string GetTargetID() const = 0;
-  virtual void SetTargetID(const std::string& value) = 0;
-  virtual std::shared_ptr<TTargetParamValueList> GetParams() const = 0;
-  virtual void SetParams(const std::shared_ptr<TTargetParamValueList>& value) = 0;
-  virtual std::shared_ptr<ITargetDependency> Clone() const = 0;
-};
-
-class ITargetDependencies {
- public:
-  virtual ~ITargetDependencies() = default;
-  virtual int GetCount() const = 0;
-  virtual const std::vector<std::shared_ptr<ITargetDependency>>& GetItems() const = 0;
-  virtual std::shared_ptr<ITargetDependency> GetItem(int index) const = 0;
-  virtual void SetItem(int index, const std::shared_ptr<ITargetDependency>& value) = 0;
-  virtual void Assign(const std::shared_ptr<ITargetDependencies>& source) = 0;
-  virtual int IndexOf(const std::string& targetID) const = 0;
-  virtual void Clear() = 0;
-  virtual void Delete(const std::shared_ptr<ITargetDependency>& value) = 0;
-  virtual void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain,
-                   bool enabled) = 0;
-  virtual std::shared_ptr<ITargetDependencies> Clone() const = 0;
-};
-
-// A named tree of actions with parameters and dependencies.
-class ITarget {
- public:
-  virtual ~ITarget() = default;
-  virtual const std::string& GetID() const = 0;  // the object ID: tells a clone from its source
-  virtual void SetID(const std::string& value) = 0;
-  virtual const std::string& GetTargetID() const = 0;  // by which calls and dependencies name the list
-  virtual void SetTargetID(const std::string& value) = 0;
-  virtual std::string GetListName() const = 0;
-  virtual void SetListName(const std::string& value) = 0;
-  virtual std::shared_ptr<TRootAction> GetRootAction() const = 0;
-  virtual bool GetIsMain() const = 0;
-  virtual void SetIsMain(bool value) = 0;
-  virtual bool ValidateActionList(const std::shared_ptr<IMwApplicationInstance>& instance,
-                                  const std::shared_ptr<TMwActionValidateErrorList>& errorList) = 0;
-  virtual int GetRunInstance() const = 0;
-  virtual void SetRunInstance(int value) = 0;
-  virtual void IncRunInstance() = 0;
-  virtual void Reset() = 0;
-  virtual bool GetIsPseudoActionList() const = 0;
-  virtual bool GetIsIncluded() const = 0;
-  virtual void SetIsIncluded(bool value) = 0;
-  virtual std::shared_ptr<ITarget> Clone(const TSerializable& newRoot, const PVariableNameSpace& variableNameSpace) = 0;
-  virtual std::shared_ptr<ITargetDependencies> GetDependencies() const = 0;
-  virtual TTargetState GetStatus() const = 0;
-  virtual void SetStatus(TTargetState value) = 0;
-  virtual int GetActionCount() const = 0;
-  virtual std::string GetParentID() const = 0;
-  virtual void SetParentID(const std::string& value) = 0;
-  virtual std::string GetParentInstanceID() const = 0;
-  virtual void SetParentInstanceID(const std::string& value) = 0;
-  virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
-  virtual std::shared_ptr<ITargetParametersCollection> GetParameters() const = 0;
-  virtual bool HasActions() const = 0;
-  virtual std::shared_ptr<TMwAction> FindActionByID(const std::string& actionID) const = 0;
-  virtual std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& actionID) const = 0;
-  virtual std::shared_ptr<TMwAction> FindActionByDescription(const std::string& description) const = 0;
-  virtual void GenerateNewID() = 0;
-  virtual void ResetLocalVariablesForDesignTime() = 0;
-  virtual void Clear() = 0;
-  virtual void SetProject(const std::shared_ptr<IMwProject>& value) = 0;
-};
-using PTarget = std::shared_ptr<ITarget>;
-
-// The project's action lists in the user's order; the one named "Default" comes first and is the main list.
-class ITargetCollection {
- public:
-  virtual ~ITargetCollection() = default;
-  virtual void PushTarget(const PTarget& target) = 0;  // puts a substitute in the place of the list with its target ID
-  virtual void PopTarget(const PTarget& target) = 0;
-  virtual int GetCount() const = 0;
-  virtual PTarget AddNewActionList(const std::string& name) = 0;  // raises when the name is taken
-  virtual void Insert(const PTarget& value, int index) = 0;
-  virtual void RemoveActionList(const PTarget& value) = 0;
-  virtual PTarget GetListByIndex(int index) const = 0;
-  virtual PTarget GetListByName(const std::string& name) const = 0;
-  virtual PTarget GetListByTargetID(const std::string& id) const = 0;
-  virtual PTarget GetStartActionList() const = 0;
-  virtual void Swap(int index1, int index2) = 0;
-  virtual void Reset() = 0;
-  virtual void SetProject(const std::shared_ptr<IMwProject>& value) = 0;
-  virtual void FixUpIds() = 0;
-  virtual void Add(const PTarget& value) = 0;
-};
+using PTarget = std::shared_ptr<TTarget>;
 
 // ---- The project -----------------------------------------------------------------------------------------------------------------------
 
@@ -279,7 +160,7 @@ class IMwProject {
   // For a project that was just read. Does so for blocks that were copied in its text, where what names a list's ID means the first one, and
   // gives actions without an ID in the file the same one at each load.
   virtual void RenewCopiedIDs() = 0;
-  virtual std::shared_ptr<ITargetCollection> GetActionLists() = 0;
+  virtual std::shared_ptr<TTargetCollection> GetActionLists() = 0;
   virtual PVariableNameSpace GetVariables() = 0;
   virtual std::shared_ptr<IProjectObjectService> GetProjectObjectService() = 0;
   virtual std::shared_ptr<IProjectObjectList> GetProjectObjectList() = 0;

@@ -20,6 +20,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/System/ExportLogAction.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"

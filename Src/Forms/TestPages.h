@@ -7,7 +7,7 @@
 #include "Core/Init.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"
-#include "Core/Stepping/Target.h"
+#include "Core/Actions/Target.h"
 #include "Forms/PropertyPage.h"
 
 namespace Brantex::Test {

@@ -103,7 +103,7 @@ using ITargetDependencyRunner = IStepperTarget;
 std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call);
 
 // What is wrong with the names of the values: those that no parameter of the list takes.
-std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values);
+std::vector<std::string> UnknownValues(const TTarget& list, const TTargetParamValueList& values);
 
 // Runs a list on a thread of its own, for a parallel group. The thread waits for Start; it ends by itself. The destructor waits for the end.
 class ITargetRunnerThread {

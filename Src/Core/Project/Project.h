@@ -46,7 +46,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   int GetProjectGlobalScriptCount() override;
   std::vector<std::string> ValidateProjectIDs() override { return MakeIDsUnique(false); }
   void RenewCopiedIDs() override { MakeIDsUnique(true); }
-  std::shared_ptr<ITargetCollection> GetActionLists() override { return FActionLists; }
+  std::shared_ptr<TTargetCollection> GetActionLists() override { return FActionLists; }
   PVariableNameSpace GetVariables() override { return FVariables; }
   std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
   std::shared_ptr<IProjectObjectList> GetProjectObjectList() override { return FObjects; }
@@ -93,7 +93,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::vector<PTarget> Targets() const;
   std::vector<std::string> MakeIDsUnique(bool isLoading);
 
-  std::shared_ptr<ITargetCollection> FActionLists;
+  std::shared_ptr<TTargetCollection> FActionLists;
   PVariableNameSpace FVariables, FRuntimeDefinedVariables, FVariablesBlock;  // the last: as a file held them
   std::shared_ptr<TMwProjectObjectList> FObjects;
   std::shared_ptr<IProjectObjectService> FProjectObjectService;

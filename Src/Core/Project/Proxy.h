@@ -43,7 +43,7 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   int GetProjectGlobalScriptCount() override { return FProject->GetProjectGlobalScriptCount(); }
   std::vector<std::string> ValidateProjectIDs() override { return FProject->ValidateProjectIDs(); }
   void RenewCopiedIDs() override { FProject->RenewCopiedIDs(); }
-  std::shared_ptr<ITargetCollection> GetActionLists() override { return FProject->GetActionLists(); }
+  std::shared_ptr<TTargetCollection> GetActionLists() override { return FProject->GetActionLists(); }
   PVariableNameSpace GetVariables() override { return FProject->GetVariables(); }
   PVariableNameSpace GetRuntimeDefinedVariables() override { return FProject->GetRuntimeDefinedVariables(); }
   std::string GetProjectAuthor() override { return FProject->GetProjectAuthor(); }

@@ -1,5 +1,6 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Project/GlobalScript.h"

@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/Target.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Stepping/ActionExceptionStack.h"

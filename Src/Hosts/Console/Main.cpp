@@ -10,6 +10,7 @@
 #include <cstring>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Context/DravelinContext.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Init.h"

@@ -58,7 +58,7 @@ class TRename {
     ForEachNameOfList(FProject, [&](const std::string& id, TObject& caller) {
       if (FProject->GetActionLists()->GetListByTargetID(id) != list) return;
       if (auto call = dynamic_cast<TRunActionListAction*>(&caller)) InCall(*call->ParamValues);
-      if (auto dependency = dynamic_cast<ITargetDependency*>(&caller)) InCall(*dependency->GetParams());
+      if (auto dependency = dynamic_cast<TTargetDependency*>(&caller)) InCall(*dependency->GetParams());
     });
   }
 

@@ -5,6 +5,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/Target.h"
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
@@ -34,7 +35,7 @@ void RepointAction(TMwAction& action, const TNewIDs& ids) {
   for (const PAction& child : action.ChildActions()) RepointAction(*child, ids);
 }
 
-void Repoint(ITargetCollection& lists, const TNewIDs& ids) {
+void Repoint(TTargetCollection& lists, const TNewIDs& ids) {
   lists.FixUpIds();
   for (int i = 0; i < lists.GetCount(); ++i) {
     PTarget list = lists.GetListByIndex(i);
@@ -49,7 +50,7 @@ void AddStoredIDs(TMwAction& action, std::map<std::string, std::string>& ids) {
 }
 
 // What the lists and actions are called in the project's file, by what they are called in this run.
-std::map<std::string, std::string> StoredIDs(ITargetCollection& lists, const TNewIDs& oldListIDs) {
+std::map<std::string, std::string> StoredIDs(TTargetCollection& lists, const TNewIDs& oldListIDs) {
   std::map<std::string, std::string> ids(oldListIDs.begin(), oldListIDs.end());
   for (int i = 0; i < lists.GetCount(); ++i) AddStoredIDs(*lists.GetListByIndex(i)->GetRootAction(), ids);
   return ids;
@@ -134,7 +135,7 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
 
   // Its lists and actions get new identities: the log may hold an earlier run of the same file.
   TNewIDs newIDs;
-  ITargetCollection& lists = *included.Project->GetActionLists();
+  TTargetCollection& lists = *included.Project->GetActionLists();
   for (int i = 0; i < lists.GetCount(); ++i) {
     PTarget list = lists.GetListByIndex(i);
     const std::string old = list->GetTargetID();
@@ -158,7 +159,7 @@ void TIncludeProjectAction::Close(TInclusion& included) {
   if (included.IsOpenedByStepper) {
     if (GetActionContext()->GetStepper()->ReleaseProject(included.Instance, included.Host)) return;
     // The host keeps it open, as it was.
-    ITargetCollection& lists = *included.Project->GetActionLists();
+    TTargetCollection& lists = *included.Project->GetActionLists();
     for (int i = 0; i < lists.GetCount(); ++i) {
       PTarget list = lists.GetListByIndex(i);
       list->SetIsIncluded(false);

@@ -4,6 +4,7 @@
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/Target.h"
 
 namespace Brantex {
 namespace {

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/Target.h"
 
 namespace Brantex {
 

@@ -5,6 +5,7 @@
 
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
 #include "Core/Actions/Variables/SetVariableAction.h"

@@ -1,6 +1,7 @@
 #include "Core/Actions/System/ExportLogAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Logging.h"
 #include "Platform/Guid.h"

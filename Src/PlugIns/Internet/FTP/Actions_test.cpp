@@ -1,4 +1,5 @@
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/TestActions.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/Problems.h"

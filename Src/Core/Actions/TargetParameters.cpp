@@ -1,4 +1,4 @@
-#include "Core/Stepping/TargetParameters.h"
+#include "Core/Actions/TargetParameters.h"
 
 namespace Brantex {
 
@@ -54,35 +54,35 @@ void TTargetParametersCollection::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetParametersCollection::AddChildObject(const TSerializable& child) {
-  if (auto parameter = Supports<ITargetParameter>(child)) AddExistingParameter(parameter);
+  if (auto parameter = Supports<TTargetParameter>(child)) AddExistingParameter(parameter);
 }
 
-std::shared_ptr<ITargetParameter> TTargetParametersCollection::AddNewParameter(const std::string& name) {
+std::shared_ptr<TTargetParameter> TTargetParametersCollection::AddNewParameter(const std::string& name) {
   auto parameter = New<TTargetParameter>();
   parameter->SetName(name);
   AddVariable(parameter);
   return parameter;
 }
 
-void TTargetParametersCollection::AddExistingParameter(const std::shared_ptr<ITargetParameter>& value) { AddVariable(value->AsVariable()); }
+void TTargetParametersCollection::AddExistingParameter(const std::shared_ptr<TTargetParameter>& value) { AddVariable(value->AsVariable()); }
 
-void TTargetParametersCollection::RemoveParam(const std::shared_ptr<ITargetParameter>& value) {
+void TTargetParametersCollection::RemoveParam(const std::shared_ptr<TTargetParameter>& value) {
   if (value) RemoveVariable(value->AsVariable()->GetName());
 }
 
-std::shared_ptr<ITargetParameter> TTargetParametersCollection::GetParamByName(const std::string& name) {
-  return Supports<ITargetParameter>(GetVariable(name));
+std::shared_ptr<TTargetParameter> TTargetParametersCollection::GetParamByName(const std::string& name) {
+  return Supports<TTargetParameter>(GetVariable(name));
 }
 
-std::vector<std::shared_ptr<ITargetParameter>> TTargetParametersCollection::ToList() {
-  std::vector<std::shared_ptr<ITargetParameter>> out;
+std::vector<std::shared_ptr<TTargetParameter>> TTargetParametersCollection::ToList() {
+  std::vector<std::shared_ptr<TTargetParameter>> out;
   for (const PVariable& variable : Variables()) {
-    if (auto parameter = Supports<ITargetParameter>(variable)) out.push_back(parameter);
+    if (auto parameter = Supports<TTargetParameter>(variable)) out.push_back(parameter);
   }
   return out;
 }
 
-std::shared_ptr<ITargetParametersCollection> TTargetParametersCollection::Clone() {
+std::shared_ptr<TTargetParametersCollection> TTargetParametersCollection::Clone() {
   auto copy = New<TTargetParametersCollection>();
   copy->SetName("ClonedTargetParameters");
   for (const auto& parameter : ToList()) copy->AddVariable(parameter->AsVariable()->Clone());

@@ -1,7 +1,6 @@
-#include "Core/Stepping/Target.h"
+#include "Core/Actions/Target.h"
 
 #include "Core/Serialization/Problems.h"
-#include "Core/Utils/IoC.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {
@@ -54,11 +53,11 @@ void TTarget::AddChildObject(const TSerializable& child) {
     FRootAction->SetVariableNameSpace(FParameters);
   } else if (auto action = Supports<TMwAction>(child)) {
     FOldRoot = action;
-  } else if (auto parameter = Supports<ITargetParameter>(child)) {
+  } else if (auto parameter = Supports<TTargetParameter>(child)) {
     FParameters->AddExistingParameter(parameter);
   } else if (auto parameters = Supports<TTargetParametersCollection>(child)) {
     SetParameters(parameters);
-  } else if (auto dependencies = Supports<ITargetDependencies>(child)) {
+  } else if (auto dependencies = Supports<TTargetDependencies>(child)) {
     FDependencies = dependencies;
   }
 }
@@ -162,7 +161,7 @@ void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetCollection::AddChildObject(const TSerializable& child) {
-  auto target = Supports<ITarget>(child);
+  auto target = Supports<TTarget>(child);
   if (!target) throw Exception("Attempting to add " + std::string(child->ClassName()) + " to ActionListCollection");
   const PTarget other = GetListByName(target->GetListName());
   const bool isMain = Text::Same(target->GetListName(), "Default");
@@ -257,8 +256,6 @@ void TTargetCollection::RegisterTypes() {
                                           TTargetDependency>();
   TSerializationRegistry::RegisterTypeConversion("TMwActionListParamType", "TTargetParamType",
                                                  [](const std::string& value) { return value; });
-  TCoreIoCRegister::RegisterType<ITargetCollection, TTargetCollection>();
-  TCoreIoCRegister::RegisterType<ITarget, TTarget>();
 }
 
 }  // namespace Brantex

@@ -1,4 +1,4 @@
-#include "Core/Stepping/TargetDependency.h"
+#include "Core/Actions/TargetDependency.h"
 
 namespace Brantex {
 
@@ -31,7 +31,7 @@ void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetDependencies::AddChildObject(const TSerializable& child) {
-  if (auto dependency = Supports<ITargetDependency>(child)) FItems.push_back(dependency);
+  if (auto dependency = Supports<TTargetDependency>(child)) FItems.push_back(dependency);
 }
 
 int TTargetDependencies::IndexOf(const std::string& targetID) const {
@@ -39,7 +39,7 @@ int TTargetDependencies::IndexOf(const std::string& targetID) const {
   return it == FItems.end() ? -1 : int(it - FItems.begin());
 }
 
-std::shared_ptr<ITargetDependencies> TTargetDependencies::Clone() const {
+std::shared_ptr<TTargetDependencies> TTargetDependencies::Clone() const {
   auto copy = New<TTargetDependencies>();
   for (const auto& item : FItems) copy->FItems.push_back(item->Clone());
   return copy;

@@ -13,16 +13,16 @@
 // The seams between the layers: what an action, a runner or a host sees of the project, its action lists and the instance that holds it open.
 namespace Brantex {
 
-class IMwApplicationInstance;
 class IMwFileSet;
-class IMwLogArchive;
-class IMwLogReceiver;
+class TMwLogArchive;
+class TMwLogReceiver;
 class IPropertySet;
 class IProjectObject;
 class TActionBreakPoint;
 class TActionBreakPointList;
 class TMwAction;
 class TMwActionValidateErrorList;
+class TMwApplication;
 class TMwBuildHistoryCollection;
 class TRootAction;
 class TTarget;
@@ -178,9 +178,9 @@ class IMwProject {
   virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
   virtual bool GetProjectHasActions() = 0;
   virtual void ResetBuildStatus() = 0;
-  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<IMwApplicationInstance>& instance) = 0;
+  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<TMwApplication>& instance) = 0;
   virtual std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(
-      const std::shared_ptr<IMwApplicationInstance>& instance, const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
+      const std::shared_ptr<TMwApplication>& instance, const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
       bool includeChildActions) = 0;
   virtual void ResetProjectObjects() = 0;
   virtual void ResetLocalVariables() = 0;
@@ -214,63 +214,7 @@ struct TLogExportSettings;  // Core/Logging/Export.h
 
 using TDBProgressCallback = std::function<void(const std::string& message, int percent, bool close)>;
 
-// One open project with its variables, message channels and log. Hosts make one for each project, Include Project one for each included one.
-class IMwApplicationInstance {
- public:
-  virtual ~IMwApplicationInstance() = default;
-  virtual bool GetModified() = 0;
-  virtual void SetModified(bool value) = 0;
-  virtual PProject GetProject() = 0;
-  virtual std::shared_ptr<IMwLogArchive> GetLogFile() = 0;
-  // Raises EMwProjectLoadException when the file cannot be read.
-  virtual bool LoadProject(const std::string& fileName, TProjectLogMode loadLog,
-                           const std::shared_ptr<IMwApplicationInstance>& parent = nullptr, bool hookNamespace = false,
-                           const TDBProgressCallback& progress = {}) = 0;
-  // The same from the text of a project that an editor has open: nothing is read from the file but what lies beside it. It may have no name.
-  virtual void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) = 0;
-  virtual bool SaveProject(const std::string& fileName, bool attachToNewProject) = 0;
-  virtual void SaveProjectInfo() = 0;
-  virtual void LoadProjectInfo() = 0;
-  virtual void NewProject() = 0;
-  virtual void CloseProject() = 0;
-  virtual std::string GetProjectFileName() = 0;
-  virtual void SetProjectFileName(const std::string& value) = 0;
-  virtual std::shared_ptr<TStrings> GetWatchList() = 0;
-  virtual void LoadWatchList() = 0;
-  virtual void SaveWatchList() = 0;
-  virtual TProjectFileVersion GetProjectFileVersion() = 0;
-  virtual std::shared_ptr<IMwLogReceiver> GetLogReceiver() = 0;
-  virtual void SetLogReceiver(const std::shared_ptr<IMwLogReceiver>& value) = 0;
-  virtual std::shared_ptr<IMessageChannel> GetActionMessageChannel() = 0;
-  virtual std::shared_ptr<IMessageChannel> GetVariableMessageChannel() = 0;
-  virtual PVariableNameSpace GetVariableNameSpace() = 0;
-  virtual bool GetIsConsole() = 0;
-  virtual bool GetIsInteractive() = 0;
-  virtual void SetIsInteractive(bool value) = 0;
-  virtual bool GetProjectIsReadOnly() = 0;
-  virtual bool GetLogIsReadOnly() = 0;
-  virtual std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() = 0;
-  virtual bool ExportCurrentLog(const TLogExportSettings& settings) = 0;
-  virtual bool ExportTargetLog(const std::string& targetID,
-                               const TLogExportSettings& settings) = 0;  // the object ID of one that ran will do too
-  virtual bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) = 0;
-  virtual std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) = 0;  // the XML text
-  virtual bool GetDisableSaveLogtoArchive() = 0;
-  virtual void SetDisableSaveLogtoArchive(bool value) = 0;
-  virtual void ResetVariables() = 0;  // a host calls it before each run
-  virtual void ResetNonProxyVariables() = 0;
-  virtual void SetNeedsAllTypes(bool value) = 0;  // an action or object of a type that no package brings refuses the project
-  virtual bool GetProjectLoaded() = 0;
-  virtual std::vector<PProjectObject> GetObjectList(const std::string& category) = 0;
-  virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
-  virtual std::string GetEntryActionListID() = 0;
-  virtual void SetEntryActionListID(const std::string& value) = 0;
-  virtual void SetParentApplication(const std::shared_ptr<IMwApplicationInstance>& parent, bool hookNamespace) = 0;
-  virtual std::shared_ptr<IMwApplicationInstance> GetParent() = 0;
-  virtual std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions) = 0;
-  virtual void ReloadSystemVariables() = 0;
-};
-using PApplicationInstance = std::shared_ptr<IMwApplicationInstance>;
+using PApplicationInstance = std::shared_ptr<TMwApplication>;
 
 // A new, closed instance; with `useLogFile` it keeps a log archive.
 PApplicationInstance NewApplicationInstance(bool useLogFile);
@@ -279,9 +223,9 @@ PApplicationInstance NewApplicationInstance(bool useLogFile);
 struct EMwMissingPackage : EMwProjectLoadException {
   using EMwProjectLoadException::EMwProjectLoadException;
 };
-void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void()>& load);
+void LoadWithAllTypes(TMwApplication& instance, const std::function<void()>& load);
 // Persistent variables and what actions keep are there again in the next run. Raises when they won't be.
-void KeepValues(IMwApplicationInstance& instance);
+void KeepValues(TMwApplication& instance);
 
 // True in a program without windows: progress is not posted and calls for the host's thread run in place. Set once by the host.
 bool GetIsConsoleProcess();

@@ -23,6 +23,7 @@
 #include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
+#include "Core/Application.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Serialization/Problems.h"

@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"

@@ -5,6 +5,7 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Application.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Copy.h"

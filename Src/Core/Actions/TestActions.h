@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Application.h"
 #include "Core/ProjectObjects/FileSet.h"
 
 namespace Brantex::Test {

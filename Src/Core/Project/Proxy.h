@@ -57,10 +57,10 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   void ReloadAllCustomActionsFromPackageDefs() override { FProject->ReloadAllCustomActionsFromPackageDefs(); }
   bool GetProjectHasActions() override { return FProject->GetProjectHasActions(); }
   void ResetBuildStatus() override { FProject->ResetBuildStatus(); }
-  std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<IMwApplicationInstance>& instance) override {
+  std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<TMwApplication>& instance) override {
     return FProject->ValidateProject(instance);
   }
-  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const std::shared_ptr<IMwApplicationInstance>& instance,
+  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const std::shared_ptr<TMwApplication>& instance,
                                                                       const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
                                                                       bool includeChildActions) override {
     return FProject->ValidateSelectedActions(instance, selectedActions, includeChildActions);

@@ -1,6 +1,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 
 #include "Core/Actions/Target.h"
+#include "Core/Application.h"
 
 namespace Brantex {
 

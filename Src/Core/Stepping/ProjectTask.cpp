@@ -3,6 +3,7 @@
 #include <time.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Project/Info.h"

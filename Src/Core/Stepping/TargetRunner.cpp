@@ -3,6 +3,7 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/ListObject.h"
 

@@ -24,7 +24,7 @@ std::string TimeText(TDateTime time) {
   return text;
 }
 
-using PLogArchive = std::shared_ptr<IMwLogArchive>;
+using PLogArchive = std::shared_ptr<TMwLogArchive>;
 
 // The archive of a project, and those of runs beside others. They are held only as long as the command reads: a run that starts meanwhile needs them.
 std::vector<PLogArchive> OpenLogs(const std::string& project) {
@@ -42,11 +42,11 @@ std::vector<PLogArchive> OpenLogs(const std::string& project) {
   if (!isReadOnly && !IsLogFileWritable(name, error) && error == cLogFileLocked) {  // who may only read it may look
     throw EExit(rcLogFileProblem, "A run holds the log of " + project + " at the moment");
   }
-  auto archive = NewLogArchive();
+  auto archive = std::make_shared<TMwLogArchive>();
   if (!archive->Open(name, true)) throw EExit(rcLogFileProblem, archive->GetErrorMessage());
   std::vector<PLogArchive> logs = {archive};
   for (int number = 2; TPathUtils::FileExists(LogBeside(name, number)); ++number) {
-    archive = NewLogArchive();
+    archive = std::make_shared<TMwLogArchive>();
     if (IsLogFileWritable(LogBeside(name, number), error) && archive->Open(LogBeside(name, number), true)) logs.push_back(archive);
   }
   return logs;
@@ -73,7 +73,7 @@ std::vector<TRun> RunsOf(const std::vector<PLogArchive>& logs) {
   return runs;
 }
 
-void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
+void Export(TMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
             TExportFormat format) {
   using enum TMwLogExportOption;
   std::error_code none;
@@ -98,7 +98,7 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
-std::optional<TMwLogItem> ActionThatFailed(IMwLogArchive& archive, const TMwBuildHistoryItem& run) {
+std::optional<TMwLogItem> ActionThatFailed(TMwLogArchive& archive, const TMwBuildHistoryItem& run) {
   auto runs = archive.GetLogsForAction(run.BuildID, run.ErrorActionID);
   std::erase_if(runs, [](const TMwLogItem& item) { return item.Result; });
   if (runs.empty()) runs = archive.GetLastErrorAction(run.BuildID);  // the run broke off
@@ -106,7 +106,7 @@ std::optional<TMwLogItem> ActionThatFailed(IMwLogArchive& archive, const TMwBuil
 }
 
 // The title of the action that failed the run. Of a Stop Run in a Catch: that of the one which failed before.
-std::string WhatFailed(IMwLogArchive& archive, const TMwBuildHistoryItem& run) {
+std::string WhatFailed(TMwLogArchive& archive, const TMwBuildHistoryItem& run) {
   const auto last = ActionThatFailed(archive, run);
   if (!last) return {};
   auto outer = last->ActionType == "TMwStopBuildAction" ? archive.GetLogEntry(run.BuildID, last->ParentLogID) : std::nullopt;
@@ -122,7 +122,7 @@ std::string WhatFailed(IMwLogArchive& archive, const TMwBuildHistoryItem& run) {
   return last->LogTitle;
 }
 
-void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run) {
+void ShowRun(TMwLogArchive& archive, int number, const TMwBuildHistoryItem& run) {
   const bool isRunning = !run.EndTime.Value;
   std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(),
               isRunning || run.GetWasTerminated() ? "" : TimeText(run.GetRunTime()).c_str(),
@@ -138,7 +138,7 @@ void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run)
 }
 
 // The log of a large run is long: it goes on to the reader while it is written.
-void ShowText(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project) {
+void ShowText(TMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project) {
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
   const TFileHandle text(ends[0]);

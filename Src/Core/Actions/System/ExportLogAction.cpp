@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Application.h"
 #include "Core/Options/Logging.h"
 #include "Platform/Guid.h"
 

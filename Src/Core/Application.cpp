@@ -14,6 +14,7 @@
 #include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"

@@ -14,8 +14,6 @@
 namespace Brantex {
 
 class IMwFileSet;
-class TMwLogArchive;
-class TMwLogReceiver;
 class IPropertySet;
 class IProjectObject;
 class TActionBreakPoint;
@@ -24,6 +22,12 @@ class TMwAction;
 class TMwActionValidateErrorList;
 class TMwApplication;
 class TMwBuildHistoryCollection;
+class TMwFileSetServiceImpl;
+class TMwLogArchive;
+class TMwLogReceiver;
+class TMwProjectObjectList;
+class TMwProjectObjectServiceImpl;
+class TMwPropertySetServiceImpl;
 class TRootAction;
 class TTarget;
 class TTargetCollection;
@@ -56,66 +60,6 @@ class IProjectObject {
   virtual void Reset() = 0;  // drops run-time state
 };
 using PProjectObject = std::shared_ptr<IProjectObject>;
-
-class IProjectObjectList {
- public:
-  virtual ~IProjectObjectList() = default;
-  virtual int GetCount() = 0;
-  virtual PProjectObject FindObjectByName(const std::string& name) = 0;
-  virtual PProjectObject ProjectObjects(int index) = 0;  // raises when out of range
-};
-
-// Objects are found in the project's own list, then in the project that it runs a part of.
-class IProjectObjectService {
- public:
-  virtual ~IProjectObjectService() = default;
-  virtual void RegisterObject(const PProjectObject& object) = 0;    // nothing when the key is taken
-  virtual void UnRegisterObject(const PProjectObject& object) = 0;  // removes the entry with the object's key
-  virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
-  virtual bool IsDuplicateObject(const std::string& name, const std::string& category) = 0;  // own list only
-  // The object, held by the calling thread until it calls ReleaseObject as often; null when there is none. Waits while another thread holds it.
-  virtual PProjectObject AcquireProjectObject(const std::string& name, const std::string& category) = 0;
-  virtual void ReleaseObject(const PProjectObject& object) = 0;
-};
-
-// Acquires on construction and releases on every way out.
-template <class T>
-class TAcquiredObject {
- public:
-  TAcquiredObject(std::shared_ptr<IProjectObjectService> service, const std::string& name, const std::string& category)
-      : FService(std::move(service)), FObject(FService ? FService->AcquireProjectObject(name, category) : nullptr) {}
-  ~TAcquiredObject() {
-    if (FObject) FService->ReleaseObject(FObject);
-  }
-  TAcquiredObject(const TAcquiredObject&) = delete;
-  TAcquiredObject& operator=(const TAcquiredObject&) = delete;
-  std::shared_ptr<T> Get() const { return std::dynamic_pointer_cast<T>(FObject); }
-  explicit operator bool() const { return Get() != nullptr; }
-  T* operator->() const { return Get().get(); }
-
- private:
-  std::shared_ptr<IProjectObjectService> FService;
-  PProjectObject FObject;
-};
-
-// Property sets by name, for actions, scripts and expressions. Own ones first, then those of the root project.
-class IPropertySetService {
- public:
-  virtual ~IPropertySetService() = default;
-  virtual std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() = 0;
-  virtual std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) = 0;
-  virtual std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) = 0;
-  virtual int GetPropertySetIndex(const std::string& name) = 0;  // -1 when there is none
-};
-
-class IFileSetService {
- public:
-  virtual ~IFileSetService() = default;
-  virtual std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() = 0;
-  virtual std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) = 0;
-  virtual std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) = 0;
-  virtual int GetFileSetIndex(const std::string& name) = 0;
-};
 
 // ---- Action lists ----------------------------------------------------------------------------------------------------------------------
 
@@ -162,10 +106,10 @@ class IMwProject {
   virtual void RenewCopiedIDs() = 0;
   virtual std::shared_ptr<TTargetCollection> GetActionLists() = 0;
   virtual PVariableNameSpace GetVariables() = 0;
-  virtual std::shared_ptr<IProjectObjectService> GetProjectObjectService() = 0;
-  virtual std::shared_ptr<IProjectObjectList> GetProjectObjectList() = 0;
-  virtual std::shared_ptr<IPropertySetService> GetPropertySetService() = 0;
-  virtual std::shared_ptr<IFileSetService> GetFileSetService() = 0;
+  virtual std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() = 0;
+  virtual std::shared_ptr<TMwProjectObjectList> GetProjectObjectList() = 0;
+  virtual std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() = 0;
+  virtual std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() = 0;
   virtual PVariableNameSpace GetRuntimeDefinedVariables() = 0;
   virtual std::string GetProjectAuthor() = 0;
   virtual std::string GetProjectNotes() = 0;

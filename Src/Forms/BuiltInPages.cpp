@@ -14,6 +14,7 @@
 #include "Core/Actions/Target.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Forms/GeneralPages.h"
 
 namespace Brantex {

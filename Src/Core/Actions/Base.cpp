@@ -8,6 +8,7 @@
 #include "Core/Application.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/TextParts.h"
@@ -773,7 +774,7 @@ std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool r
 }
 
 TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
-  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
+  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, TVariableAntiRecursion& guard,
                                                    const std::string& value, bool raiseExceptions) -> TExpandedText {
     auto self = weak.lock();
     if (!self) return {};
@@ -834,17 +835,17 @@ PProject TMwAction::GetProject() const {
   return root ? root->AsProject() : nullptr;
 }
 
-std::shared_ptr<IProjectObjectService> TMwAction::GetProjectObjectService() const {
+std::shared_ptr<TMwProjectObjectServiceImpl> TMwAction::GetProjectObjectService() const {
   PProject project = GetProject();
   return project ? project->GetProjectObjectService() : nullptr;
 }
 
-std::shared_ptr<IPropertySetService> TMwAction::GetPropertySetService() const {
+std::shared_ptr<TMwPropertySetServiceImpl> TMwAction::GetPropertySetService() const {
   PProject project = GetProject();
   return project ? project->GetPropertySetService() : nullptr;
 }
 
-std::shared_ptr<IFileSetService> TMwAction::GetFileSetService() const {
+std::shared_ptr<TMwFileSetServiceImpl> TMwAction::GetFileSetService() const {
   PProject project = GetProject();
   return project ? project->GetFileSetService() : nullptr;
 }

@@ -293,9 +293,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
 
   // ---- The project; null when detached ----
   PProject GetProject() const;
-  std::shared_ptr<IProjectObjectService> GetProjectObjectService() const;
-  std::shared_ptr<IPropertySetService> GetPropertySetService() const;
-  std::shared_ptr<IFileSetService> GetFileSetService() const;
+  std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() const;
+  std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() const;
+  std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() const;
   std::string GetProjectFileName() const;
   void SetProjectModified();
 

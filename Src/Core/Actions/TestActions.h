@@ -2,6 +2,7 @@
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Application.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex::Test {
 

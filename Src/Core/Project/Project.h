@@ -48,10 +48,10 @@ class TMwProject : public TSerializableObject, public IMwProject {
   void RenewCopiedIDs() override { MakeIDsUnique(true); }
   std::shared_ptr<TTargetCollection> GetActionLists() override { return FActionLists; }
   PVariableNameSpace GetVariables() override { return FVariables; }
-  std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
-  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override { return FObjects; }
-  std::shared_ptr<IPropertySetService> GetPropertySetService() override { return FPropertySetService; }
-  std::shared_ptr<IFileSetService> GetFileSetService() override { return FFileSetService; }
+  std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() override { return FProjectObjectService; }
+  std::shared_ptr<TMwProjectObjectList> GetProjectObjectList() override { return FObjects; }
+  std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() override { return FPropertySetService; }
+  std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() override { return FFileSetService; }
   PVariableNameSpace GetRuntimeDefinedVariables() override { return FRuntimeDefinedVariables; }
   std::string GetProjectAuthor() override { return FAuthor; }
   std::string GetProjectNotes() override { return FNotes; }
@@ -96,9 +96,9 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::shared_ptr<TTargetCollection> FActionLists;
   PVariableNameSpace FVariables, FRuntimeDefinedVariables, FVariablesBlock;  // the last: as a file held them
   std::shared_ptr<TMwProjectObjectList> FObjects;
-  std::shared_ptr<IProjectObjectService> FProjectObjectService;
-  std::shared_ptr<IPropertySetService> FPropertySetService;
-  std::shared_ptr<IFileSetService> FFileSetService;
+  std::shared_ptr<TMwProjectObjectServiceImpl> FProjectObjectService;
+  std::shared_ptr<TMwPropertySetServiceImpl> FPropertySetService;
+  std::shared_ptr<TMwFileSetServiceImpl> FFileSetService;
   std::mutex FScriptLock;
   std::vector<std::shared_ptr<TMwProjectGlobalScript>> FGlobalScripts;
   std::string FName, FProjectID, FFileName, FAuthor, FNotes, FEncryptedEditPassword;

@@ -16,11 +16,11 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
 
   TSerializable AsSerializable() override { return Self<TProjectProxy>(); }
   PProject AsProject() override { return Self<TProjectProxy>(); }
-  std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
+  std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() override { return FProjectObjectService; }
   // As it is now: the own objects and those of the project that they don't hide.
-  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override;
-  std::shared_ptr<IPropertySetService> GetPropertySetService() override { return FPropertySetService; }
-  std::shared_ptr<IFileSetService> GetFileSetService() override { return FFileSetService; }
+  std::shared_ptr<TMwProjectObjectList> GetProjectObjectList() override;
+  std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() override { return FPropertySetService; }
+  std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() override { return FFileSetService; }
   void ResetProjectObjects() override;
 
   // Answered by the project.
@@ -86,9 +86,9 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
  private:
   const PProject FProject;
   std::shared_ptr<TMwProjectObjectList> FObjects;
-  std::shared_ptr<IProjectObjectService> FProjectObjectService;
-  std::shared_ptr<IPropertySetService> FPropertySetService;
-  std::shared_ptr<IFileSetService> FFileSetService;
+  std::shared_ptr<TMwProjectObjectServiceImpl> FProjectObjectService;
+  std::shared_ptr<TMwPropertySetServiceImpl> FPropertySetService;
+  std::shared_ptr<TMwFileSetServiceImpl> FFileSetService;
 };
 
 }  // namespace Brantex

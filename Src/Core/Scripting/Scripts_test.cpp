@@ -4,6 +4,7 @@
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Project/GlobalScript.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/ProjectObjects/TestObjects.h"
 #include "Core/Scripting/DotNetFrameWork.h"
 #include "Core/Serialization/Problems.h"

@@ -6,6 +6,7 @@
 #include "Core/Application.h"
 #include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/ListObject.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 namespace {

@@ -268,11 +268,11 @@ std::string TCustomVariable::GetAsString() {
   return GetIsPassword() ? GetDefaultValue() : FormatValue(GetValue());
 }
 
-std::string TCustomVariable::GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+std::string TCustomVariable::GetAsString(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return GetAsString(FIsMacro ? GetExpander() : nullptr, antiRecursion, raiseExceptions);
 }
 
-std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion,
                                          bool raiseExceptions) {
   if (FIsMacro) return MacroText(expander, antiRecursion, raiseExceptions);
   if (IsOfEnvironment()) return EnvironmentText();
@@ -284,11 +284,11 @@ TVariant TCustomVariable::GetAsVariant() {
   return FIsMacro ? EvaluateAndKeep(GetExpander(), guard, true) : GetAsVariant(nullptr, guard, true);
 }
 
-TVariant TCustomVariable::GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+TVariant TCustomVariable::GetAsVariant(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return GetAsVariant(FIsMacro ? GetExpander() : nullptr, antiRecursion, raiseExceptions);
 }
 
-TVariant TCustomVariable::GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+TVariant TCustomVariable::GetAsVariant(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   if (FIsMacro) return Evaluate(expander, antiRecursion, raiseExceptions);
   if (!IsOfEnvironment()) return GetValue();
   std::string text = EnvironmentText();
@@ -442,13 +442,13 @@ void TCustomVariable::Reset() {
   EvaluateAndKeep(GetExpander(), guard, true);
 }
 
-void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion,
+void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, TVariableAntiRecursion& antiRecursion,
                             bool raiseExceptions) {
   EvaluateAndKeep(expandExpressionFunc, antiRecursion, raiseExceptions);
 }
 
 // What the default text means now. Leaves no trace: a macro may be read with masked passwords or by several branches at once.
-TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                                    TExpandedText* expanded) {
   std::string key = Text::Lower(GetFullName());
   if (!antiRecursion.TryPushVariable(key)) throw Exception("Reset variable caught recursive variable reference " + GetName());
@@ -477,13 +477,13 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
   }
 }
 
-std::string TCustomVariable::MacroText(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+std::string TCustomVariable::MacroText(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   TExpandedText text;
   const TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
   return FVariableType == TVariableType::btVariant ? WrittenText(value, text.Text) : value.ToText();
 }
 
-TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion,
                                           bool raiseExceptions) {
   TExpandedText text;
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
@@ -627,7 +627,7 @@ TVariant TVariableProxy::GetAsVariant() {
   return GetAsVariant(guard, true);
 }
 
-TVariant TVariableProxy::GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+TVariant TVariableProxy::GetAsVariant(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return FVariable->GetIsMacro() ? FVariable->GetAsVariant(GetExpander(), antiRecursion, raiseExceptions) : FVariable->GetAsVariant();
 }
 

@@ -6,6 +6,7 @@
 #include "Core/Actions/Validation.h"
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/FileInfo.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"

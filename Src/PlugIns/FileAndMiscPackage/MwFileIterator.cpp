@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwFileIterator.h"
 
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/PathFaults.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwImageAction.h"
 
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Core/Actions/Helpers.h"

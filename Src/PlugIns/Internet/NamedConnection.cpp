@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/NamedConnection.h"
 
 #include "Core/Actions/ObjectDefineAction.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

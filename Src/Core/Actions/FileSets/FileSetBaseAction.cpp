@@ -1,6 +1,7 @@
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

@@ -1,6 +1,7 @@
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

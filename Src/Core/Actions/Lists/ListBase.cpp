@@ -1,5 +1,6 @@
 #include "Core/Actions/Lists/ListBase.h"
 
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/Variables/Variable.h"
 

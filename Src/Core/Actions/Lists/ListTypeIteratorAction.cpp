@@ -1,6 +1,7 @@
 #include "Core/Actions/Lists/ListTypeIteratorAction.h"
 
 #include "Core/Actions/Lists/ListBase.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

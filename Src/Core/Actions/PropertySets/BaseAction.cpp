@@ -3,6 +3,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

@@ -1,5 +1,7 @@
 #include "Core/Actions/PropertySets/DefineAction.h"
 
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
 
 bool TMwPropertySetDefineAction::Execute() {

@@ -1,6 +1,7 @@
 #include "Core/Actions/Variables/DefineVariableAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Conversions.h"
 #include "Core/Variables/Variable.h"
 

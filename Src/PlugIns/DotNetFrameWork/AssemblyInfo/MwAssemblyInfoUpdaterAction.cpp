@@ -5,6 +5,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/References.h"
 

@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/FTP/BaseAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

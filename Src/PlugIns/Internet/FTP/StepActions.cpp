@@ -2,6 +2,7 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 

@@ -3,6 +3,7 @@
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"

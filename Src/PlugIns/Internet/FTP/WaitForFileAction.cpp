@@ -1,5 +1,7 @@
 #include "PlugIns/Internet/FTP/WaitForFileAction.h"
 
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
 
 void TFTPWaitForFileAction::SignalStop() {

@@ -1,5 +1,7 @@
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
 
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {

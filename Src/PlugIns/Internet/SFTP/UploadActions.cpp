@@ -4,6 +4,7 @@
 #include "Core/Actions/Validation.h"
 #include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

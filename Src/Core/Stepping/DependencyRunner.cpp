@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Project/Proxy.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
@@ -97,7 +98,7 @@ std::vector<std::shared_ptr<TTargetDependency>> TTargetDependencyRunner::Resolve
 }
 
 TRunOutcome TTargetDependencyRunner::StepTargetDependency(TSteppingMode mode, const TTargetDependency& dependency) {
-  ITargetDependencyChain& chain = *FCall.DependencyChain;
+  TTargetDependencyChain& chain = *FCall.DependencyChain;
   const bool fresh = dependency.GetResetDependencyChain();
   if (fresh) chain.Reset();
   TFinally restore([&] {

@@ -1,33 +1,8 @@
 #pragma once
-#include <set>
-
 #include "Core/Actions/Target.h"
 #include "Core/Stepping/TargetRunner.h"
 
 namespace Brantex {
-
-class TTargetDependencyChain final : public ITargetDependencyChain {
- public:
-  bool HasRun(const std::string& targetID) override;
-  void MarkAsRun(const std::string& targetID) override;
-  void Reset() override;
-  void Restore() override;
-
- private:
-  std::mutex FLock;
-  std::set<std::string> FDependencyChain;
-  std::vector<std::set<std::string>> FResetStack;
-};
-
-class TTargetsRunning final : public ITargetsRunning {
- public:
-  bool AddRunningTarget(const std::string& targetID) override;
-  void RemoveRunningTarget(const std::string& targetID) override;
-
- private:
-  std::mutex FLock;
-  std::map<std::string, int> FTargetCallCount;
-};
 
 // See NewTargetDependencyRunner. All lists of the call run one after another on the same target runner, which takes the requests of other threads.
 class TTargetDependencyRunner final : public ITargetDependencyRunner {

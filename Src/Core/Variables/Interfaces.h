@@ -105,11 +105,4 @@ class IVariable {
 // What the machine and the run say of themselves, such as a folder's name or an address, is never an expression.
 inline bool HoldsFacts(TVariableScope scope) { return scope == TVariableScope::vtSystem || scope == TVariableScope::vtEnvironment; }
 
-// An action that has variables of its own is told when the list's namespace above it changes.
-class IOwnsVariableNamespace {
- public:
-  virtual ~IOwnsVariableNamespace() = default;
-  virtual void UpdateNamespaceParent() = 0;
-};
-
 }  // namespace Brantex

@@ -1,6 +1,7 @@
 #include "Core/Actions/FlowControl/IfThenAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
@@ -326,7 +327,7 @@ bool TMwElseAction::Execute() {
 }
 
 bool TMwElseAction::MustRun() {
-  if (auto parent = Supports<IMwSwitchAction>(GetParent())) {
+  if (auto parent = Supports<TMwSwitchAction>(GetParent())) {
     if (GetNextSibling()) throw Exception("Else must be the last child of Switch!");
     return !parent->CaseFound();
   }

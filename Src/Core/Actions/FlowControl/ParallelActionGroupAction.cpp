@@ -1,6 +1,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
@@ -11,7 +12,7 @@ namespace {
 
 void SetParentForRun(const PAction& child, const PAction& parent) {
   child->InternalSetParent(parent);
-  if (auto owner = Supports<IOwnsVariableNamespace>(child)) owner->UpdateNamespaceParent();
+  if (auto owner = Supports<TGroupAction>(child)) owner->UpdateNamespaceParent();
 }
 
 PAction FindBanned(const TMwAction& action) {

@@ -25,9 +25,12 @@ class IMwFileSet : public IProjectObject {
   virtual const std::vector<std::string>& GetFileList() const = 0;  // full names
   // Folders that could not be read when the files were looked for: what lies there is missing in the list.
   virtual std::vector<std::string> GetUnreadable() const { return {}; }
-  // What an exclusion or a filter keeps out of the set in a folder that belongs to it; empty when there is nothing, and for a folder that a
-  // pattern names without wildcards: that one is meant whole.
+  // What an exclusion or a filter keeps out of the set in a folder that belongs to it, or the folder itself when it is hidden and passed over; empty
+  // when there is nothing, and for a folder that a pattern names without wildcards: that one is meant whole.
   virtual std::string FindLeftOut(const std::string& folder) const { return {}; }
+  // The folder above one of the files that an exclusion takes, such as keep-5 for "keep*". What lies in it is in the list, since copies need it, but who
+  // takes files away leaves it there. Empty when there is none.
+  virtual std::string FindExcludedAbove(const std::string& file) const { return {}; }
   // The folders that the settings name, the longest first: all files lie in one of them or below, and behind no link there.
   virtual std::vector<std::string> GetTops() const { return {GetExpandedBaseDirectory()}; }
   int GetCount() const { return int(GetFileList().size()); }

@@ -9,10 +9,17 @@ namespace Brantex {
 class TNamePattern {
  public:
   TNamePattern(const std::string& text, const std::string& source, const std::string& target);  // the folders end in a separator
-  // All that a list names: a line may hold several names, parted by commas, unless there is an entry of that very name.
-  static std::vector<TNamePattern> List(const std::vector<std::string>& lines, const std::string& source, const std::string& target);
+  // All that a list of exclusions names: a line is a name, and may hold several names, too, parted by commas, unless there is an entry of that very
+  // name. "**/" stands for folders of any depth.
+  static std::vector<TNamePattern> Exclusions(const std::vector<std::string>& lines, const std::string& source, const std::string& target);
 
-  bool Matches(const FileOps::TEntry& entry, std::string_view below) const;  // `below`: its way below the source or the target
+  bool Matches(const FileOps::TEntry& entry, std::string_view below,
+               bool isInTarget) const;  // `below`: its way below the source or the target
+  // Folders have no masks: what "*/uploads" names is copied. But nothing of it is deleted in the target.
+  bool OnlyGuards() const { return FGuarded.has_value(); }
+  bool Guards(const std::string& folder) const {
+    return FGuarded && FGuarded->Matches(folder);
+  }  // its way in the target, with a separator at the end
   const std::string& Text() const { return FText; }
   bool IsElsewhere() const;  // on a drive or a server, where nobody can find it here
   bool HasMet() const;       // an entry, or there is one where it leads
@@ -24,7 +31,8 @@ class TNamePattern {
   std::string FName;
   TWildcard FMask;
   bool FIsPlace, FIsAll;  // a way; all below it
-  std::string FOther;     // a path that lies in neither folder, though a link there may lead to it
+  std::optional<TWildcard> FGuarded;
+  std::string FOther;  // a path that lies in neither folder, though a link there may lead to it
   mutable bool FHasMet = false;
 };
 

@@ -69,8 +69,8 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   for (const std::string& mask : FSwitches.Values("/IF")) masks.push_back(mask);
   if (masks.empty()) masks = {"*"};
   for (const std::string& mask : masks) FMasks.emplace_back(mask, FSource, FTarget);
-  FExcludedFiles = TNamePattern::List(FSwitches.Values("/XF"), FSource, FTarget);
-  FExcludedFolders = TNamePattern::List(FSwitches.Values("/XD"), FSource, FTarget);
+  FExcludedFiles = TNamePattern::Exclusions(FSwitches.Values("/XF"), FSource, FTarget);
+  FExcludedFolders = TNamePattern::Exclusions(FSwitches.Values("/XD"), FSource, FTarget);
   FHasLimits = std::any_of(std::begin(kLimits), std::end(kLimits), [this](const char* name) { return Has(name); });
   CheckNumbers();
   SetCopyFlags();
@@ -123,8 +123,9 @@ void TRobocopy::OpenLog() {
 
 bool TRobocopy::IsMatch(const FileOps::TEntry& entry, const std::vector<TNamePattern>& names) const {
   const std::string_view path = entry.Path;
-  const std::string_view below = path.substr(std::min(path.size(), (path.starts_with(FTarget) ? FTarget : FSource).size()));
-  return std::any_of(names.begin(), names.end(), [&](const TNamePattern& name) { return name.Matches(entry, below); });
+  const bool isInTarget = path.starts_with(FTarget) && !(FSource.starts_with(FTarget) && path.starts_with(FSource));
+  const std::string_view below = path.substr(std::min(path.size(), (isInTarget ? FTarget : FSource).size()));
+  return std::any_of(names.begin(), names.end(), [&](const TNamePattern& name) { return name.Matches(entry, below, isInTarget); });
 }
 
 bool TRobocopy::IsWithinLimits(const TFile& file) const {
@@ -199,6 +200,7 @@ int TRobocopy::Run() {
     Fail("reading a folder", e);
   }
   if (Has("/MOVE") && !Has("/L")) RemoveMovedFolders();
+  WarnOfIdleMasks();
   WarnOfIdleExclusions();
   if (!Has("/NJS")) PrintSummary();
   return FResult;
@@ -334,6 +336,8 @@ bool TRobocopy::TryCopy(const TFile& file) {
 // What only the target has.
 void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present) {
   if (Has("/XX") || !FileOps::IsFolder(target) || IsBehindLink(target)) return;
+  const auto guards = [&](const TNamePattern& name) { return name.Guards(target.substr(FTarget.size())); };
+  if (std::any_of(FExcludedFolders.begin(), FExcludedFolders.end(), guards)) return;
   std::optional<FileOps::TOpenFolder> folder;
   const auto byName = [](const FileOps::TEntry& a, const FileOps::TEntry& b) { return a.Name < b.Name; };
   for (FileOps::TEntry& entry : FileOps::Find(target + "*", FileOps::Everything)) {
@@ -402,6 +406,10 @@ void TRobocopy::WarnOfPlacesElsewhere() {
   FDeletes = Has("/MIR") && !Has("/L");
   for (const auto* names : {&FExcludedFolders, &FExcludedFiles}) {
     for (const TNamePattern& name : *names) {
+      if (name.OnlyGuards()) {
+        Warn("Folders have no masks here: what " + name.Text() + " names is copied" + (Has("/MIR") ? ", though never deleted" : "") +
+             ". Write **/ for folders of any depth");
+      }
       if (!name.IsElsewhere()) continue;
       if (Has("/MIR"))
         Warn("Nothing is deleted, since this machine has no place that is called " + name.Text() + ", which is to be excluded");
@@ -411,11 +419,23 @@ void TRobocopy::WarnOfPlacesElsewhere() {
   }
 }
 
+// To take what an exclusion of this form leaves out would copy or delete more than stored projects mean.
+void TRobocopy::WarnOfIdleMasks() {
+  for (const TNamePattern& mask : FMasks) {
+    const std::string& text = mask.Text();
+    const bool isList = text.find(',') != text.npos;
+    if (mask.HasMet() || !(isList || text.starts_with("**/"))) continue;
+    Warn("No file is called " + text + ": " + (isList ? "each name needs a line of its own" : "write " + FileOps::NameOf(text)));
+  }
+}
+
 // A name that is only sometimes there, such as Thumbs.db, tells nothing before something was deleted; a mask never does.
 void TRobocopy::WarnOfIdleExclusions() {
   for (const auto* names : {&FExcludedFolders, &FExcludedFiles}) {
     for (const TNamePattern& name : *names) {
-      if (name.IsElsewhere() || name.HasMet() || !(name.IsPlace() || (FHasDeleted && !FileOps::HasWildcards(name.Text())))) continue;
+      if (name.IsElsewhere() || name.OnlyGuards() || name.HasMet() ||
+          !(name.IsPlace() || (FHasDeleted && !FileOps::HasWildcards(name.Text()))))
+        continue;
       Warn("Nothing is excluded by " + name.Text() + ": neither the source nor the target has it");
     }
   }

@@ -41,6 +41,7 @@ class TRobocopy {
   void RemoveMovedFolders();
   bool MayEnterTarget(const std::string& target);
   void WarnOfPlacesElsewhere();
+  void WarnOfIdleMasks();
   void WarnOfIdleExclusions();
 
   bool Has(const char* name) const { return FSwitches.Has(name); }

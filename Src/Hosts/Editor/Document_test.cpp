@@ -67,6 +67,90 @@ TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
       << "today's date, which the page shows";
 }
 
+TEST_F(Documents, ChangeOnlyTheLinesThatSayMore) {
+  const std::string file = Dir / "a.cvp5", written = R"(project
+begin
+  name = "Written by hand"
+  variable
+  begin
+    name = "WHERE"
+    defaultvalue = "/data"
+  end
+
+  variable
+  begin
+    variabletype = btPassword
+    name = SECRET
+    defaultvalue = Kakadu
+  end
+  target
+  begin
+   name = Default
+   rootaction
+   begin
+     trundoscmdaction
+     begin
+       startindir = "%WHERE%"
+       command = "make" +
+         "make install"
+     end
+
+     action.ifthen
+     begin
+       value1 = "%WHERE%"
+       operator = coEqual
+       value2 = "/data"
+     end
+     action.file.dependency
+     begin
+       filenames = C++
+     end
+   end
+  end
+end
+)";
+  struct TCase {
+    const char* Name;
+    std::function<void(TDocument&)> Change;
+    std::vector<std::string> Gone, New;  // lines as they begin
+  } cases[] = {
+      {"tick", [](TDocument& d) { Action(d, 0)->SetEnabled(false); }, {}, {"enabled = false"}},
+      // What it keeps from the last run is found by its ID, which would be another one now.
+      {"name", [](TDocument& d) { Action(d, 2)->SetDescription("New"); }, {}, {"description = New", "id = {"}},
+      {"value", [](TDocument& d) { d.SetVariable("WHERE", "/srv"); }, {"defaultvalue = \"/data\""}, {"defaultvalue = /srv"}},
+      {"delete", [](TDocument& d) { d.Delete({Action(d, 2)}); }, {"action.file.dependency", "begin", "filenames = C++", "end"}, {}},
+      {"new",
+       [](TDocument& d) { d.AddVariable("N", "1"); },
+       {},
+       {"variable", "begin", "defaultvalue = 1", "name = N", "variablescope = ", "end"}},
+      {"move", [](TDocument& d) { d.Insert({Action(d, 2)}, Action(d, 0)->GetParent(), 0); }, {}, {}},
+      {"other names",
+       [](TDocument& d) { SetText(*Action(d, 1), "Value2", "/srv"); },
+       {"value1 = ", "operator = ", "value2 = "},
+       {"id = {", "lhsstoragestring = ", "\"\"", "rhsstoragestring = ", "\"\""}},
+  };
+  auto expectLines = [](std::vector<std::string> lines, std::vector<std::string> beginnings, const char* name) {
+    EXPECT_EQ(lines.size(), beginnings.size()) << name << ":\n" << Text::Join(lines, "\n");
+    for (const std::string& beginning : beginnings) {
+      auto found = std::ranges::find_if(lines, [&](const std::string& line) { return Text::Trim(line).starts_with(beginning); });
+      found == lines.end() ? void(ADD_FAILURE() << name << ": " << beginning) : void(lines.erase(found));
+    }
+  };
+  for (TCase& each : cases) {
+    WriteAll(file, written);
+    auto document = TDocument::Open(file);
+    each.Change(*document);
+    document->Changed();
+    document->Save(file);
+    const std::string saved = ReadAll(file);
+    each.Gone.push_back("defaultvalue = Kakadu");
+    each.New.push_back("encryptedvalue = ");
+    expectLines(Changes(saved, written), each.Gone, each.Name);
+    expectLines(Changes(written, saved), each.New, each.Name);
+    EXPECT_EQ(Action(*TDocument::Open(file), 1)->GetObjectID(), Action(*document, 1)->GetObjectID()) << each.Name;
+  }
+}
+
 TEST_F(Documents, KeepTextsThatARunReadsOtherwise) {
   const std::string file = Dir / "a.cvp5";
   WriteAll(file, R"(project

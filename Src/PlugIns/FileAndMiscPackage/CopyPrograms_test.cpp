@@ -80,12 +80,23 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
 
 TEST_F(TCopyProgramsTest, WhatAMirrorExcludesStaysInItsTarget) {
   const std::string mirror = "tmwrobocopymirroraction sourcedir=src destdir=dst ";
-  const std::string cases[] = {"excludedirs=data/uploads",        "excludedirs=/data/uploads",
-                               "excludedirs=./data/uploads/",     "excludedirs=DATA\\\\Uploads",
-                               "excludedirs=\"logs, uploads\"",   "excludedirs=data/up*",
-                               "excludedirs=dst/data/uploads",    "excludedirs=%PROJECTDIR%/dst/data/uploads",
-                               "excludedirs=data/uploads/*",      "excludefiles=*.jpg",
-                               "excludefiles=data/uploads/*.jpg", "excludedirs=\"D:\\\\data\\\\uploads\""};
+  const std::string cases[] = {"excludedirs=data/uploads",
+                               "excludedirs=/data/uploads",
+                               "excludedirs=./data/uploads/",
+                               "excludedirs=DATA\\\\Uploads",
+                               "excludedirs=\"logs, uploads\"",
+                               "excludedirs=data/up*",
+                               "excludedirs=dst/data/uploads",
+                               "excludedirs=%PROJECTDIR%/dst/data/uploads",
+                               "excludedirs=data/uploads/*",
+                               "excludefiles=*.jpg",
+                               "excludedirs=**/uploads",
+                               "excludedirs=*/uploads",
+                               "excludedirs=d*/**/uploads",
+                               "excludedirs=data/**",
+                               "excludefiles=*/up*/*.jpg",
+                               "excludefiles=data/uploads/*.jpg",
+                               "excludedirs=\"D:\\\\data\\\\uploads\""};
   for (const std::string& exclusion : cases) {
     WriteAll("dst/data/uploads/photo.jpg", "p");
     WriteAll("dst/old/x", "x");
@@ -96,6 +107,22 @@ TEST_F(TCopyProgramsTest, WhatAMirrorExcludesStaysInItsTarget) {
   EXPECT_THAT(Log(mirror + "onlylistfiles=true excludedirs=\"data/uplaods\\nD:\\\\x\""),
               AllOf(HasSubstr("\n? Nothing is deleted, since this machine has no place that is called D:/x"),
                     HasSubstr("\n? Nothing is excluded by data/uplaods: neither")));
+}
+
+TEST_F(TCopyProgramsTest, OnlyExclusionsAreReadFreely) {
+  WriteAll("dst/Smith, John/contract", "c");
+  WriteAll("dst/a/uploads/photo", "p");
+  WriteAll("src/a/uploads/new", "n");
+  EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=src destdir=dst excludedirs=\"Smith, John\\n*/uploads\""),
+              AllOf(HasSubstr("\n? Folders have no masks here: what */uploads names is copied, though never deleted."), EndsWith("ok")));
+  EXPECT_EQ(
+      Tree("dst"),
+      "Smith, John/ Smith, John/contract=c a.txt=a a/ a/uploads/ a/uploads/new=n a/uploads/photo=p empty/ sub dir/ sub dir/b ü.log=bb");
+  for (const char* files : {"*.txt, *.log", "**/*.log"}) {
+    EXPECT_THAT(Log(std::string("tmwrobocopymirroraction sourcedir=src destdir=dst includefiles=\"") + files + "\""),
+                AllOf(HasSubstr(std::string("\n? No file is called ") + files), EndsWith("ok")));
+  }
+  EXPECT_EQ(ReadAll("dst/a.txt"), "a");
 }
 
 TEST_F(TCopyProgramsTest, AMirrorDoesNoHarmBehindALinkInItsTarget) {

@@ -83,6 +83,18 @@ TEST_F(TFileSetCopyMoveTest, OfTwoFilesWithOneNameTheSecondStays) {
   EXPECT_EQ(ReadAll("src/bert/bill.txt"), "bert");
 }
 
+// Those that lie there already stay as they are, whatever the order.
+TEST_F(TFileSetCopyMoveTest, FilesAreGatheredIntoAFolderAboveThem) {
+  WriteAll("src/in/a.txt", "in");
+  WriteAll("src/in/1/a.txt", "1");
+  WriteAll("src/in/2/c.txt", "2");
+  std::filesystem::remove("src/a.txt");
+  EXPECT_THAT(
+      Process("recreatehierarchy=false move=true overwritemode=owOverwrite", "src/in"),
+      testing::AllOf(HasSubstr("src/in/1/a.txt stays where it is, since src/in/a.txt has the same name in src/in/"), EndsWith("failed")));
+  EXPECT_EQ(Tree("src/in"), "1/ 1/a.txt=1 2/ a.txt=in c.txt=2 ü b.txt=b");
+}
+
 TEST_F(TFileSetCopyMoveTest, AFileThatCantBeReadKeepsNoOthersOut) {
   WriteAll("src/aa.txt", "secret");
   chmod("src/aa.txt", 0);

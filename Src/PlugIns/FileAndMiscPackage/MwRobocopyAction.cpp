@@ -241,11 +241,11 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::ExcludeFilesAttrib>("ExcludeFilesAttrib").Help("Files with these attributes are passed over")
       .Published<&T::ExcludeJunctionPoints>("ExcludeJunctionPoints").Help("Whether links to folders are passed over")
       .Published<&T::ExcludeFiles>("ExcludeFiles")
-          .Help("Files to pass over, one in each line: a name or mask (*.tmp) wherever they lie, or the way to them below the source and the target (data/*.db). "
-                "In the target they are not deleted either, nor is a folder of such a name")
+          .Help("Files to pass over, one in each line: a name or mask (*.tmp) wherever they lie, or the way to them below the source and the target (data/*.db), "
+                "in which folders have no masks. In the target they are not deleted either, nor is a folder of such a name")
       .Published<&T::ExcludeDirs>("ExcludeDirs")
           .Help("Folders to pass over with all that is in them, one in each line: a name or mask (cache) wherever they lie, or the way to them below the source "
-                "and the target (data/uploads). In the target they are not deleted either")
+                "and the target (data/uploads), in which folders have no masks. In the target they are not deleted either")
       .Published<&T::ExcludeTaggedChanged>("ExcludeTaggedChanged")
           .Help("Whether files are passed over that have the same date as in the target and another size. Newer and older ones are copied all the same")
       .Published<&T::ExcludeTaggedNewer>("ExcludeTaggedNewer").Help("Whether files are passed over that are newer than those of the target")

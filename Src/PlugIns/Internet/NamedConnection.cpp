@@ -2,8 +2,18 @@
 
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
+
+bool IsDiskFull(const std::exception& failure) {
+  const auto* error = dynamic_cast<const EOSError*>(&failure);
+  return error && (error->Code == ENOSPC || error->Code == EDQUOT);
+}
+
+bool ConcernsOneFile(const std::exception& failure, INamedConnection& connection) {
+  return !dynamic_cast<const EStopped*>(&failure) && !IsDiskFull(failure) && connection.IsConnected();
+}
 
 void TConnectionUser::SignalStop() {
   TMwAction::SignalStop();

@@ -11,7 +11,14 @@ namespace Brantex {
 class INamedConnection : public IProjectObject {
  public:
   virtual void SetStopRequested(bool value) = 0;
+  virtual bool IsConnected() = 0;
 };
+
+bool IsDiskFull(const std::exception& failure);
+
+// Of many files, one that can't be read or written doesn't keep the others. False for what concerns them all: a stop, a lost connection, a full
+// disk here or there.
+bool ConcernsOneFile(const std::exception& failure, INamedConnection& connection);
 
 // Base of the actions that use such a connection: what ends them ends its waits.
 class TConnectionUser : public TMwAction {

@@ -16,6 +16,7 @@ bool TFileSetBaseAction::Execute() {
     return false;
   }
   LogInfo("Using FileSet: " + FileSetName);
+  FAskedFolder.clear();
   try {
     return DoFileSetOperation(*fileSet.Get());
   } catch (const Exception& e) {
@@ -33,6 +34,16 @@ FileOps::TOpenFolder TFileSetBaseAction::OpenFolderOf(const IMwFileSet& fileSet,
       return FileOps::TOpenFolder(FileOps::OpenFoundFolder(top), std::string_view(folder).substr(top.size()));
   }
   return FileOps::TOpenFolder(folder);
+}
+
+bool TFileSetBaseAction::StaysWithFolder(const IMwFileSet& fileSet, const std::string& path) {
+  if (std::string folder = FileOps::FolderOf(path); folder != FAskedFolder) {
+    FAskedFolder = std::move(folder);
+    const std::string kept = fileSet.FindExcludedAbove(path);
+    if (!kept.empty() && kept != FKeptFolder) LogInfo("What lies in this folder stays, since an exclusion names it: " + kept);
+    FKeptFolder = kept;
+  }
+  return !FKeptFolder.empty();
 }
 
 // Whoever takes the list apart would find other names in it, and perhaps delete these. Quotes hold a name together, but not over a line's end.

@@ -20,6 +20,10 @@ class TFileSetBaseAction : public TMwAction {
   // The folder of one of the set's files, for who takes files away. The links in what the settings name count, no others: with one on the way
   // it raises.
   static FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path);
+  bool StaysWithFolder(const IMwFileSet& fileSet, const std::string& path);  // who takes files away asks; the log names each such folder
+
+ private:
+  std::string FAskedFolder, FKeptFolder;  // of the last file
 };
 
 // Puts the names of all files into one variable.

@@ -111,6 +111,33 @@ TEST_F(TFileSetActions, AFolderStaysForWhatTheSetLeavesOutUnlessItWasNamed) {
   EXPECT_FALSE(Exists("obj"));
 }
 
+TEST_F(TFileSetActions, WhatLiesInAnExcludedFolderIsListedButNotDeleted) {
+  const std::string exclude = "    fileset.patternlist name=EXCLUDEPATTERNLIST\n      fileset.pattern item=";
+  const std::pair<const char*, const char*> cases[] = {{"keep*", "keep-5/app"}, {"core", "Src/Core/a.h"}, {"/logs/*.*", "logs/old/x"}};
+  for (const auto& [exclusion, file] : cases) {
+    WriteAll(Base + "/" + file, "");
+    WriteAll(Base + "/gone/x", "");
+    EXPECT_THAT(RunBelow(Define("item=* recurse=true includedattributes=FilesOnly") + exclude + exclusion +
+                         "\naction.fileset.logfiles filesetname=FS\naction.fileset.deletefiles filesetname=FS"),
+                AllOf(HasSubstr(std::string("~") + file), HasSubstr("\nWhat lies in this folder stays, since an exclusion names it: ~"),
+                      EndsWith("\nDeleted 1 files.\nok")));
+    EXPECT_TRUE(Exists(file) && !Exists("gone/x")) << exclusion;
+    fs::remove_all(Base);
+  }
+}
+
+TEST_F(TFileSetActions, AHiddenFolderThatIsPassedOverStays) {
+  const std::string purge = "action.fileset.deletefiles filesetname=FS purgefolders=true";
+  for (const char* file : {"/.git/config", "/site/.git/config", "/site/a", "/old/b"}) WriteAll(Base + file, "");
+  EXPECT_THAT(RunBelow(Define("item=* recurse=true") + purge),
+              AllOf(HasSubstr("\nThe folder stays: ~site, since the file set leaves out ~site/.git\n"), EndsWith("ok")));
+  EXPECT_TRUE(Exists(".git/config") && Exists("site/.git/config") && !Exists("site/a") && !Exists("old"));
+  EXPECT_THAT(RunBelow(Define("item=.g*") + purge), EndsWith("ok"));
+  EXPECT_FALSE(Exists(".git"));
+  EXPECT_THAT(RunBelow(Define("item=* recurse=true", "recursehiddensystem=true") + purge), EndsWith("ok"));
+  EXPECT_FALSE(Exists("site"));
+}
+
 TEST_F(TFileSetActions, ANameThatHoldsTheSeparatorGoesIntoNoList) {
   WriteAll(Base + "/a\nb", "");
   const std::string list = "variable name=X\n" + Define("item=*") + "action.fileset.tovariable filesetname=FS mwvariable=X ";

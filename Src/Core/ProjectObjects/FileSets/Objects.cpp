@@ -82,9 +82,13 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   return FIsPrepared = true;
 }
 
+TFileSetWalk TMwFileSetObject::Walk(IMwActionInternal* action) const {
+  return TFileSetWalk({FExpandedBaseDirectory, RecurseHiddenSystem, *FExcludePatternList, *FFilterList, action});
+}
+
 void TMwFileSetObject::Find(IMwActionInternal* action) {
   if (FExpandedBaseDirectory.empty()) return;
-  TFileSetWalk walk({FExpandedBaseDirectory, RecurseHiddenSystem, *FExcludePatternList, *FFilterList, action});
+  TFileSetWalk walk = Walk(action);
   for (const auto& pattern : FPatternList->Items()) walk.Include(*pattern);
   FFiles = walk.TakeFiles();
   FUnreadable = walk.TakeUnreadable();
@@ -98,7 +102,16 @@ std::string TMwFileSetObject::FindLeftOut(const std::string& folder) const {
   for (const auto& pattern : FPatternList->Items()) {
     if (Text::Same(TFileSetPatternParts(pattern->GetPath().Text, "*.*").Mask, name)) return {};
   }
-  return TFileSetWalk({FExpandedBaseDirectory, true, *FExcludePatternList, *FFilterList, nullptr}).FindLeftOut(folder + "/");
+  TFileSetWalk walk = Walk(nullptr);
+  return walk.IsPassedOver(name, *FPatternList) ? folder : walk.FindLeftOut(folder + "/", *FPatternList);
+}
+
+std::string TMwFileSetObject::FindExcludedAbove(const std::string& file) const {
+  if (FExcludePatternList->Items().empty()) return {};
+  for (const std::string& top : GetTops()) {
+    if (file.starts_with(top)) return Walk(nullptr).FindExcludedAbove(file, top.size());
+  }
+  return {};
 }
 
 std::vector<std::string> TMwFileSetObject::GetTops() const {

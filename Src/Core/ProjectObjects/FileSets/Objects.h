@@ -9,6 +9,8 @@ enum class TFileSetSorting { fsNone, fsNameNatural, fsNameASCII, fsSize, fsDate 
 CORVANE_ENUM(TFileSetSorting, "fsNone: As they are found", "fsNameNatural: By name, numbers by their value",
              "fsNameASCII: By name, letter by letter", "fsSize: By size", "fsDate: By date")
 
+class TFileSetWalk;
+
 // A file set as a project stores it. Its list is empty until it is refreshed. Used by one thread at a time.
 class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
  public:
@@ -26,6 +28,7 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   const std::vector<std::string>& GetFileList() const override { return FFiles; }
   std::vector<std::string> GetUnreadable() const override { return FUnreadable; }
   std::string FindLeftOut(const std::string& folder) const override;
+  std::string FindExcludedAbove(const std::string& file) const override;
   std::vector<std::string> GetTops() const override;
   // Sizes and dates are as they were when somebody first asked for one of them after the files were found.
   int64_t GetTotalSize() const override;
@@ -62,6 +65,7 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   static void Take(std::shared_ptr<T>& list, const std::shared_ptr<T>& value) {
     if (value) list = value;
   }
+  TFileSetWalk Walk(IMwActionInternal* action) const;
   bool Prepare(IMwActionInternal* action);
   void Find(IMwActionInternal* action);
   const std::vector<TFileSetFileInfo>& Infos() const;

@@ -87,11 +87,14 @@ TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
       {"*.txt", true, "\\bin\\", "B.TXT a.txt a/bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
       {"*.txt", true, "\\logs\\*.txt", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt logs/old/m.txt"},
       {"*.txt", true, "LOGS/*.t?t", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
-      {"*.txt", true, "BIN", "B.TXT a.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
+      {"*.txt", true, "bin", "B.TXT a.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
+      {"*n", true, "BIN", ""},  // the folder itself is left out, but not what is in it
+      {"*.txt", true, "BIN", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
       {"*.txt", true, "/bin", "B.TXT a.txt a/bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
       {"*.txt", true, "a\\bin", "B.TXT a.txt bin/o.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
       {"*.txt", true, "./logs", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
       {"*.txt", true, "%BASE%/logs/", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
+      {"*.txt", true, "\\logs\\*.*", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt logs/old/m.txt"},
       {"*.txt", true, "/logs/*", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
       {"*.txt", true, "**/bin/**", "B.TXT a.txt docs/guide.txt logs/l.txt logs/old/m.txt"},
       {"*.txt", true, "/logs/**/*.txt", "B.TXT a.txt a/bin/o.txt bin/o.txt docs/guide.txt"},
@@ -114,8 +117,15 @@ TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
     Action.Variables["BASE"] = Folder.Path.string();
     EXPECT_EQ(Found(), c.Files) << c.Include << " without " << c.Exclude;
   }
+  for (const std::string item : {"./docs/*.txt", "%BASE%/docs/*.txt"}) {
+    Set->GetPatternList()->Clear();
+    Set->GetExcludePatternList()->Clear();
+    Include(item);
+    Action.Log.clear();
+    EXPECT_EQ(Found(), "") << item;
+    EXPECT_THAT(Action.Log, HasSubstr("docs/*.txt finds nothing: write /docs/*.txt\n"));
+  }
   Set->GetPatternList()->Clear();
-  Set->GetExcludePatternList()->Clear();
   Include("*.txt", true);
   Set->RecurseHiddenSystem = true;
   EXPECT_THAT(Found(), HasSubstr(".git/config.txt"));

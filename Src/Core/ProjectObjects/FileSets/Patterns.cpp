@@ -53,8 +53,9 @@ const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")
       .Published<&TMwFileSetPattern::Item>("Item")
-          .Help("A file name with wildcards, perhaps behind a folder below the base folder, such as src/*.txt. An exclusion that names a folder (uploads, "
-                "/data/uploads) leaves out all that is in it")
+          .Help("A name or mask, perhaps behind the way to a folder below the base folder (src/*.txt), in which folders have no masks. An exclusion that names "
+                "a folder in the same letters (uploads, /data/uploads) leaves out all that is in it. What it only matches (up*) is left out itself; who deletes "
+                "or moves the files leaves those in it, too")
       .Published<&TMwFileSetPattern::Comment>("Comment").Help("What it is for")
       .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")
       .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()

@@ -23,8 +23,13 @@ class TFileSetWalk {
   void Include(const TMwFileSetPattern& pattern);  // what was found before is not added again
   std::vector<std::string> TakeFiles() { return std::move(FFiles); }
   std::vector<std::string> TakeUnreadable() { return std::move(FUnreadable); }  // folders
-  // The first entry below a folder that an exclusion or a filter keeps out of the set; empty when there is none.
-  std::string FindLeftOut(const std::string& folder);
+  // The first entry below a folder that an exclusion or a filter keeps out of the set, or a hidden folder that it passes over and no pattern names;
+  // empty when there is none.
+  std::string FindLeftOut(const std::string& folder, const TMwFileSetPatternList& patterns);
+  bool IsPassedOver(std::string_view folderName, const TMwFileSetPatternList& patterns) const;
+  // The first folder on the way from `top` to an entry that an exclusion takes as an entry. The walk goes into it all the same, unless it bears just
+  // that name.
+  std::string FindExcludedAbove(std::string_view path, size_t top) const;
 
  private:
   struct TEntry {
@@ -37,10 +42,13 @@ class TFileSetWalk {
     bool IsAtTop;               // "/name"
     bool IsHere(std::string_view relativePath) const;
     bool Takes(std::string_view name) const;
+    bool TakesFolder(std::string_view above, std::string_view name) const;
     bool HasFolder(std::string_view above, std::string_view name) const;
   };
 
+  std::string WayOf(const TFileSetPath& path) const;
   TExcluded Excluded(const TFileSetPath& path) const;
+  void WarnOfForm(const TFileSetPath& path) const;
   void WalkFolder(const std::string& folder);
   static TEntry Entry(int folder, const char* name, unsigned char type);
   bool ReadFolder(const std::string& folder, std::vector<TEntry>& entries);

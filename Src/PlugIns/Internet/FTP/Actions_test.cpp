@@ -269,7 +269,7 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   WriteAll(Text::Replace(UnfinishedNameFor("loc/gone/x"), "-" + std::to_string(getpid()) + "-", "-" + std::to_string(gone) + "-"),
            "of a run that was killed");
   EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
-  EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n");
+  EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n tmp/ tmp/x.o=loc/tmp/x.o");
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
 }
 
@@ -299,16 +299,15 @@ TEST_F(TFTPActionsTest, AMirrorSaysWhichSettingsItCantFollow) {
 
 TEST_F(TFTPActionsTest, WhatAMirrorLeavesOutTakesNothingElseAlong) {
   const std::string all = ".env= blog/ blog/b.html= log/ log/a= login.html= logo.gif=";
-  for (const auto& [rules, left] :
-       {std::pair("excludelist=RegEx=/log/", ".env= blog/ blog/b.html= login.html= logo.gif="),
-        {"excludelist=RegEx=^(?!/log).", "log/ log/a= login.html= logo.gif="},
-        {"excludelist=RegEx=^(?!/log/).+", "log/ log/a="},
-        {"excludelist=\"File Mask=|log|*\\nFile Name=\\nFile Name=.env\"", "blog/ blog/b.html= login.html= logo.gif="},
-        {"usefilespec=true filespec=*.html", "blog/ blog/b.html= log/ log/a= login.html="},
-        {"usefilespec=true filespec=\"gif, html\"", "blog/ blog/b.html= log/ log/a= login.html= logo.gif="},
-        {"usefilespec=true filespec=*.*", all.c_str()},
-        // Somebody who doesn't know the switch hasn't asked for so much.
-        {"filespec=.css", all.c_str()}}) {
+  for (const auto& [rules, left] : {std::pair("excludelist=RegEx=/log/", ".env= blog/ blog/b.html= login.html= logo.gif="),
+                                    {"excludelist=RegEx=^(?!/log).", "log/ log/a= login.html= logo.gif="},
+                                    {"excludelist=RegEx=^(?!/log/).+", "log/ log/a="},
+                                    {"excludelist=\"File Mask=|log|*\\nFile Name=\\nFile Name=.env\"", all.c_str()},
+                                    {"usefilespec=true filespec=*.html", all.c_str()},
+                                    {"usefilespec=true filespec=\"gif, html\"", all.c_str()},
+                                    {"usefilespec=true filespec=*.*", all.c_str()},
+                                    // Somebody who doesn't know the switch hasn't asked for so much.
+                                    {"filespec=.css", all.c_str()}}) {
     for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
     Start();
     for (const char* top : {"loc/", "server/"}) {
@@ -319,6 +318,30 @@ TEST_F(TFTPActionsTest, WhatAMirrorLeavesOutTakesNothingElseAlong) {
                 EndsWith("FTP Mirror succeeded\nok"));
     EXPECT_EQ(Tree("server/."), left) << rules;
   }
+}
+
+TEST_F(TFTPActionsTest, AMaskExcludesWhatPeopleReadInIt) {
+  Start();
+  for (const char* file : {".env", "sub/.env", ".git/x", "sub/node_modules/x", "cache/x", "sub/cache/x", "sub/a.bak", "ab.bak", "private"})
+    WriteAll(std::string("loc/") + file, "");
+  EXPECT_THAT(RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true excludelist=\"File Mask=.env\\n"
+                      "File Mask=.git*\\nFile Mask=node_modules/\\nFile Mask=cache/*\\nFile Mask=?.bak\\nFile Name=ab*\\nRegEx=^private\""),
+              AllOf(HasSubstr("? File Name=ab* excludes nothing: write File Mask=ab*\n"),
+                    HasSubstr("? RegEx=^private excludes nothing: write RegEx=^/private\n"), EndsWith("ok")));
+  EXPECT_EQ(Tree("server/."), "ab.bak= private= sub/ sub/cache/ sub/cache/x=");
+}
+
+// One that can't be read or written doesn't keep the others. Nothing is deleted then: a renamed file may be the one that failed.
+TEST_F(TFTPActionsTest, OneBadFileDoesntKeepTheOthers) {
+  Start();
+  for (const char* file : {"loc/a", "loc/b", "loc/d/c", "server/old"}) WriteAll(file, "");
+  std::filesystem::create_directory("server/a");
+  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true deleteorphans=true recursive=";
+  EXPECT_THAT(RunWith(mirror + "false"), AllOf(HasSubstr("! Can't be compared: loc/a\n"), EndsWith("failed")));
+  EXPECT_EQ(Tree("server/."), "a/ b= old=");
+  EXPECT_THAT(RunWith("action.ftp.upload.file connectionname=S localdir=loc filespec=* recursive=true"),
+              AllOf(HasSubstr("! [/a]: "), EndsWith("failed")));
+  EXPECT_EQ(Tree("server/."), "a/ b= d/ d/c= old=");
 }
 
 TEST_F(TFTPActionsTest, AFolderWithoutItsSwitchIsMirroredButNotEmptied) {
@@ -475,7 +498,7 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
     Start({option});
     for (const char* file : {"server/up", "server/locked/x"}) WriteAll(file, "");
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("failed")) << option;
-    EXPECT_EQ(Tree("loc"), "a=");
+    EXPECT_EQ(Tree("loc"), option == std::string("dots") ? "a= up=" : "a=");
   }
   // This one shows no names that begin with a dot.
   std::filesystem::remove_all("loc");

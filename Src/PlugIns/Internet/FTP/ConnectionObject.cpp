@@ -154,15 +154,20 @@ void TFTPConnectObject::UploadFile(const std::string& source, const std::string&
   const TFileHandle file = FileOps::OpenSource(source);
   if (Progress.Begin) Progress.Begin(FileOps::SizeOf(source));
   if (from > 0 && lseek(file.Get(), from, SEEK_SET) < 0) throw EOSError(errno);
-  Client().Upload(
-      [&](char* buffer, size_t size) {
-        ssize_t count;
-        do count = read(file.Get(), buffer, size);
-        while (count < 0 && errno == EINTR);
-        if (count < 0) throw EOSError(errno);
-        return size_t(count);
-      },
-      name, from, state);
+  try {
+    Client().Upload(
+        [&](char* buffer, size_t size) {
+          ssize_t count;
+          do count = read(file.Get(), buffer, size);
+          while (count < 0 && errno == EINTR);
+          if (count < 0) throw EOSError(errno);
+          return size_t(count);
+        },
+        name, from, state);
+  } catch (const EFtpReply& e) {
+    if (e.Reply.Code == 452 || e.Reply.Code == 552) throw EOSError(e.Message(), ENOSPC);
+    throw;
+  }
   if (Progress.End) Progress.End();
 }
 

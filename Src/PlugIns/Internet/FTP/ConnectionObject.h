@@ -27,7 +27,7 @@ class TFTPConnectObject : public INamedConnection {
   void Connect(int timeoutSeconds = 0);    // into the login's own folder
   void Reconnect(int timeoutSeconds = 0);  // into the folder of before: the other one may hold other files of the same names
   void Disconnect();
-  bool IsConnected() { return FClient && FClient->IsConnected(); }
+  bool IsConnected() override { return FClient && FClient->IsConnected(); }
   TFtpClient& Client();
 
   std::string GetRemoteDir() { return Client().CurrentFolder(); }

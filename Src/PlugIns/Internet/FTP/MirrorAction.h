@@ -61,6 +61,7 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public 
   TMirrorPlan::TRules::TVerdict Judge(TRun& run, const std::string& path, const TMirrorEntry& entry);
   void GoOn(TRun& run);
   void Carry(TRun& run, const TMirrorStep& step);
+  bool PassOver(TRun& run, const std::string& what, const Exception& failure);
   void CarryUp(TRun& run, const TMirrorStep& step);
   void CarryDown(TRun& run, const TMirrorStep& step);
   bool Upload(TRun& run, const TMirrorStep& step);

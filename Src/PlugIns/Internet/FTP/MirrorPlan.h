@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "Platform/Exception.h"
+
 namespace Brantex {
 
 struct TMirrorEntry {
@@ -40,8 +42,8 @@ struct TMirrorStep {
   std::optional<std::string> Folder = {};     // of the target, in which an orphan was found
 };
 
-// What makes the target like the source. It is known before anything is done: a folder that can't be read ends the mirror with nothing
-// changed.
+// What makes the target like the source. It is known before anything is done: a folder that can't be read, on either side, is passed over with
+// all below it, and never counts as an empty one.
 class TMirrorPlan {
  public:
   struct TOptions {
@@ -56,7 +58,8 @@ class TMirrorPlan {
     std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
     std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides
-    std::function<void(const std::string& path)> OnDoubt;   // of what stays as it is, though it may have to be brought
+    std::function<bool(const std::string& path, const Exception& failure)> PassOver;  // false: the failure ends the comparison
+    std::function<void(const std::string& path)> OnDoubt;  // of what stays as it is, though it may have to be brought
   };
   TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules);
 
@@ -69,12 +72,13 @@ class TMirrorPlan {
     bool Exists, IsSafe;  // Safe: no link leads there, so that deleting in it deletes in the target
   };
   void Compare(const std::string& source, const std::string& target, TTargetFolder folder);
+  void Try(const std::string& path, const std::function<void()>& compare);
   void CompareFile(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there, bool isSafe);
   void CompareFolder(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
                      bool isSafe);
   bool IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to);
   bool IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) const;
-  void Delete(const std::optional<std::string>& folder, const std::string& target, const TMirrorEntry& entry,
+  bool Delete(const std::optional<std::string>& folder, const std::string& target, const TMirrorEntry& entry,
               std::vector<TMirrorStep>& steps);
   void MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe);
 

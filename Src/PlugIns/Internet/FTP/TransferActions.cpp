@@ -105,9 +105,13 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const TFileSpec& s
   const std::string top = FileOps::FolderOf(spec.Path);
   TItems items;
   std::string skipped;
+  const FileOps::TWalk walk{.Recurse = Recursive, .Unreadable = [&](const EOSError& e) {
+                              LogError(e.Message());
+                              ++FFailures;
+                            }};
   const std::string named =
       Recursive && !spec.HasWildcards() && FileOps::IsFolder(spec.Path) ? spec.Path : "";  // comes with all that is in it
-  FileOps::ForEachFolder(top.empty() ? "." : top, {.Recurse = Recursive}, [&](const std::string& path) {
+  FileOps::ForEachFolder(top.empty() ? "." : top, walk, [&](const std::string& path) {
     const std::string below = path.size() > top.size() ? path.substr(top.size()) : std::string();
     const bool isNamed = !named.empty() && JoinRemotePath(path, "").starts_with(named + "/");
     const std::string folder = FileOps::AsFolder(path);
@@ -150,10 +154,11 @@ bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
                        !TryExpandSpec(*this, "Filespec", FileSpec, spec, true, FileOps::AsFolder(folder))))) {
     return false;
   }
+  FFailures = 0;
   return Attempt("Upload failed.",
                  [&] {
                    TItems items = UseFileSpec ? FromFolder(spec) : FromFileSet();
-                   if (items.empty()) {
+                   if (items.empty() && FFailures == 0) {
                      if (FailIfNoFiles)
                        throw Exception(UseFileSpec ? "File " + FileOps::NameOf(spec.Path) + " not found!"
                                                    : "Fileset " + FileSetName + " returned no files!");
@@ -187,37 +192,43 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
       if (path.ends_with('/')) path += item.Name;
     }
     path = JoinRemotePath(root, path.substr(std::min(path.find_first_not_of('/'), path.size())));
-    if (item.IsFolder) {
-      folders.Enter(path);
-      continue;
-    }
-    const auto start = std::chrono::steady_clock::now();
-    const size_t slash = path.rfind('/');
-    folders.Enter(path.substr(0, std::max<size_t>(slash, 1)));
-    constexpr int64_t kLarge = 1 << 20;  // only such a one is likely to be broken off, and worth a question before
-    TFtpClient& client = connection.Client();
-    TUploadTrace trace(path, item.Size > kLarge ? client.SizeOf(path).value_or(TUploadTrace::kMissing) : TUploadTrace::kUnknown);
-    TFtpTransferState state;
-    const auto end = [&] {
-      if (!state.HasBegun || (connection.IsConnected() && trace.DeleteHalf(client))) return;
-      LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
-    };
     try {
-      connection.UploadFile(item.Path, InCurrentFolder(path.substr(slash + 1)), 0, &state);
+      item.IsFolder ? folders.Enter(path) : UploadItem(connection, folders, item, path);
     } catch (const EStopped&) {
-      end();
       throw;
     } catch (const Exception& e) {
-      const bool isWhole = state.SentAll && connection.IsConnected() && trace.Look(client) == item.Size && trace.IsOurs();
-      if (!isWhole) {  // some servers complain after the last byte
-        end();
-        throw Exception("[" + path + "]: " + e.Message());
-      }
+      const std::string text = "[" + path + "]: " + e.Message();
+      if (items.size() == 1 || !ConcernsOneFile(e, connection)) throw Exception(text);
+      LogError(text);
+      ++FFailures;
+      folders = TRemoteFolders(connection);
     }
-    const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
-    LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");
   }
+  if (FFailures > 0) throw Exception(std::to_string(FFailures) + " of the files or folders could not be sent, as the errors above say");
   if (items.size() > 1) LogInfo("Successfully uploaded " + std::to_string(items.size()) + " items.");
+}
+
+void TFTPUploadFileAction::UploadItem(TFTPConnectObject& connection, TRemoteFolders& folders, const TItem& item, const std::string& path) {
+  const auto start = std::chrono::steady_clock::now();
+  const size_t slash = path.rfind('/');
+  folders.Enter(path.substr(0, std::max<size_t>(slash, 1)));
+  constexpr int64_t kLarge = 1 << 20;  // only such a one is likely to be broken off, and worth a question before
+  TFtpClient& client = connection.Client();
+  TUploadTrace trace(path, item.Size > kLarge ? client.SizeOf(path).value_or(TUploadTrace::kMissing) : TUploadTrace::kUnknown);
+  TFtpTransferState state;
+  try {
+    connection.UploadFile(item.Path, InCurrentFolder(path.substr(slash + 1)), 0, &state);
+  } catch (const Exception& e) {
+    const bool isStopped = dynamic_cast<const EStopped*>(&e);
+    const bool isWhole = !isStopped && state.SentAll && connection.IsConnected() && trace.Look(client) == item.Size && trace.IsOurs();
+    if (!isWhole) {  // some servers complain after the last byte
+      if (state.HasBegun && !(connection.IsConnected() && trace.DeleteHalf(client)))
+        LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
+      throw;
+    }
+  }
+  const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
+  LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");
 }
 
 // clang-format off

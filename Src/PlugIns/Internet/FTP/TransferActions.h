@@ -64,8 +64,9 @@ class TFTPUploadFileAction : public TFTPTransferAction {
   TItems FromFolder(const struct TFileSpec& spec);
   TItems FromFileSet();
   void Upload(TFTPConnectObject& connection, const TItems& items, const std::string& remoteFile);
+  void UploadItem(TFTPConnectObject& connection, class TRemoteFolders& folders, const TItem& item, const std::string& path);
 
-  int FThrottleSpeed = 128;
+  int FThrottleSpeed = 128, FFailures = 0;
 };
 
 class TFTPDownloadFileAction : public TFTPTransferAction {

@@ -209,6 +209,17 @@ sftp.fileset.upload connectionname=srv filesetname=F destinationdirectory=%PROJE
   EXPECT_EQ(Tree("down") + " " + Tree("up"), "a=a empty/ sub/ sub/b=b");
 }
 
+TEST_F(TSftpTest, OneBadFileDoesntKeepTheOthers) {
+  TTestSshServer server;
+  for (const char* file : {"from/a", "from/b", "from/longest", "down/b/x"}) Write(file, "");
+  std::filesystem::create_symlink("none", Folder / "from/middle");
+  const std::string log = LogOf(server, R"(
+sftp.files.upload connectionname=srv localpath=%PROJECTDIR%/from localmask=* remotepath=%PROJECTDIR%/up ignorefailure=true
+sftp.files.download connectionname=srv remotepath=%PROJECTDIR%/from localpath=%PROJECTDIR%/down)");
+  EXPECT_THAT(log, AllOf(HasSubstr("\n! Error uploading  [HERE/from/middle] to "), HasSubstr("\n! HERE/from/b : "), EndsWith("failed")));
+  EXPECT_EQ(Tree("up") + " " + Tree("down"), "a= b= longest= a= b/ b/x= longest=");
+}
+
 TEST_F(TSftpTest, AnExistingFileIsKeptUnlessItMayBeReplaced) {
   TTestSshServer server;
   Write("new", "new");

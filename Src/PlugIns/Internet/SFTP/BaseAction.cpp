@@ -31,7 +31,7 @@ bool TSFTPBaseAction::Execute() {
 }
 
 bool TSFTPBaseAction::EnsureConnected(TSFTPConnectionObject& connection) {
-  if (connection.GetIsConnected()) return true;
+  if (connection.IsConnected()) return true;
   if (!AutoReConnect) return LogError("Not connected"), false;
   LogInfo("Not connected, attempting auto reconnect");
   try {

@@ -64,7 +64,7 @@ class TSFTPConnectionObject : public INamedConnection {
   // Between two operations a thread of its own answers the server.
   void BeginIdling();
   void EndIdling() { FIdling = {}; }
-  bool GetIsConnected() { return FClient && FSession->IsConnected(); }
+  bool IsConnected() override { return FClient && FSession->IsConnected(); }
   const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }       // of the last handshake
   void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }  // ends what runs with "Stopped"
 

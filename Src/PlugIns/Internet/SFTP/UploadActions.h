@@ -45,7 +45,7 @@ class TSFTPUploadFilesAction : public TSFTPUploadBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 
  private:
-  std::vector<std::string> FindFiles(const std::string& folder, const struct TFileSpec& mask);
+  std::vector<std::string> FindFiles(const std::string& folder, const struct TFileSpec& mask, bool& isWhole);
 };
 
 class TSFTPUploadFilesetAction : public TSFTPUploadBaseAction {

@@ -256,15 +256,23 @@ class TProjectCheck::TChecker {
     if (const auto* doubtful = dynamic_cast<const IDoubtfulAction*>(action.get())) {
       for (const std::string& doubt : doubtful->GetDoubts()) Warn(doubt, action, {}, doubt);
     }
-    const TClass& type = action->ClassType();
+    CheckUse(action, *action);
+  }
+
+  // Of the action itself and of the objects in it, such as the options of a mirror.
+  void CheckUse(const PAction& action, TSerializableObject& object) {
+    object.GetChildren([&](const TSerializable& child) {
+      if (!Supports<TMwAction>(child)) CheckUse(action, *child);
+    });
+    const TClass& type = object.ClassType();
     auto& fresh = FFresh[&type];
     for (const TProperty* property : type.Properties()) {
-      if (!property->IsPublished || !(property->HasNoEffect || !property->Needs.empty()) || !property->Stored(*action)) continue;
+      if (!property->IsPublished || !(property->HasNoEffect || !property->Needs.empty()) || !property->Stored(object)) continue;
       if (!fresh) fresh = type.Create();
-      const std::string value = GetPropAsString(*action, *property), name = Text::Lower(property->Name);
+      const std::string value = GetPropAsString(object, *property), name = Text::Lower(property->Name);
       if (value.empty() || value == GetPropAsString(*fresh, *property)) continue;
       if (property->HasNoEffect) FWithoutEffect.insert(name);
-      else if (const std::string why = WhyUnused(*action, *property); !why.empty())
+      else if (const std::string why = WhyUnused(object, *property); !why.empty())
         Warn(type.Name + "." + name, action, name, "is set but not used: " + why);
     }
   }

@@ -16,6 +16,13 @@ void TMwExecuteAbstractAction::Init() {
   SetCanTerminate(true);
 }
 
+// Who writes an action by hand wants a variable to hold what the program says, and doesn't know of the action's own lines.
+void TMwExecuteAbstractAction::Loaded() {
+  TMwMultiExecAction::Loaded();
+  const bool isByHand = !HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying);
+  if (isByHand && !FLogProcessParameters && !GetLogToVariable().empty()) FLogProcessParameters = false;
+}
+
 void TMwExecuteAbstractAction::AddActionScripts() {
   for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult", "AfterAction", "OnStatusMessage", "OnRetry"}) {
     auto script = AddScript(name);
@@ -271,8 +278,9 @@ const TClass& TMwExecuteAbstractAction::Class() {
       .Published<&TMwExecuteAbstractAction::ExtraCmdLineParamsAtEnd>("ExtraCmdLineParamsAtEnd")
           .Help("Allows you to specify additional command line parameters - they are added after all the other command line parameters "
                 "that are added by the action")
-      .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
-          .Help("Allows you to disable logging the process parameters in the action output. Then Log To Variable gets only what the program says")
+      .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").StoredIf<&TMwExecuteAbstractAction::NamesLogProcessParameters>().Default(true)
+          .Help("Allows you to disable logging the process parameters in the action output. Then Log To Variable gets only what the program says. "
+                "It is on, but for an action written by hand that has a logtovariable")
       .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
           .Help("What the program sees in its environment besides, as lines NAME=value")
       .Redeclare("LogToVariable").Needs("");  // gets what the program says also where no log shows it

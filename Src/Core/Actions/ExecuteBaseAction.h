@@ -10,6 +10,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
  public:
   CORVANE_CLASS(TMwExecuteAbstractAction)
   void Init() override;
+  void Loaded() override;
   bool Execute() override;
   void AddActionScripts() override;
   void InitialiseScriptParams(TBuildScript& script) override;
@@ -18,8 +19,9 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
 
   std::string ExtraCmdLineParamsAtStart, ExtraCmdLineParamsAtEnd;
   std::shared_ptr<TStrings> EnvironmentVariables = New<TStrings>();  // "NAME=value"; expressions are expanded
-  virtual bool GetLogProcessParameters() { return FLogProcessParameters; }
+  virtual bool GetLogProcessParameters() { return FLogProcessParameters.value_or(true); }
   virtual void SetLogProcessParameters(bool value) { FLogProcessParameters = value; }
+  bool NamesLogProcessParameters() const { return FLogProcessParameters.has_value(); }
 
   // Set by descendants from their own settings.
   bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;
@@ -58,7 +60,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   bool AddEnvironmentVariables(TMwProcess& process);
   void CaptureOnlyOutput(bool isOutput);
   bool AreEnvironmentVariablesStored() { return !EnvironmentVariables->Empty(); }
-  bool FLogProcessParameters = true;
+  std::optional<bool> FLogProcessParameters;  // none: nobody has said it
   std::string FLastCommandLine;
   int FProcessID = 0;
 };

@@ -150,7 +150,7 @@ void CopyLink(const std::string& source, const std::string& target, bool overwri
 void CopyEntries(const std::string& source, const std::string& target, bool overwrite) {
   Do(target, [&] {
     if (!IsFolder(FileOps::FolderOf(target))) throw EOSError(ENOTDIR);
-    FileOps::MakeFolderLike(target, source);
+    if (const std::string hint = FileOps::MakeFolderCopy(target, source); !hint.empty()) WarnFromScript("closed", hint);
   });
   std::vector<FileOps::TEntry> entries;
   Do(source, [&] { entries = FileOps::Find(source + "/*", FileOps::Everything); });
@@ -160,15 +160,20 @@ void CopyEntries(const std::string& source, const std::string& target, bool over
   }
 }
 
-void CopyOneFolder(const std::string& source, const std::string& target, bool overwrite) {
+void RefuseWithinItself(const std::string& source, const std::string& target) {
   std::error_code error;
   const fs::path below = fs::weakly_canonical(target, error).lexically_relative(fs::canonical(source, error));
-  if (!below.empty() && *below.begin() != "..") FailScript(PermissionDenied, target);  // a folder can't go into itself
+  if (!below.empty() && *below.begin() != "..") FailScript(PermissionDenied, target);
+}
+
+void CopyOneFolder(const std::string& source, const std::string& target, bool overwrite) {
+  RefuseWithinItself(source, target);
   CopyEntries(source, target, overwrite);
 }
 
 void MoveFolderToOtherDisk(const std::string& source, const std::string& target) {
-  CopyOneFolder(source, target, false);
+  RefuseWithinItself(source, target);
+  FileOps::CopyFolderWhole(source + "/", target + "/", Transfer(false).Cancelled);
   const TFileHandle disk(open(FileOps::FolderOf(target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   if (disk.IsOpen() && syncfs(disk.Get()) != 0) FailFile(errno, target);  // the originals stay
   std::error_code error;

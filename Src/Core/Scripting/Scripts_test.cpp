@@ -162,6 +162,15 @@ TEST_F(TScriptsTest, ReadLongTextsOfVariables) {
             "a1002\nabcab\nok");
 }
 
+// As at the end of a Python program.
+TEST_F(TScriptsTest, WriteWhatObjectsInACircleHaveInTheirFiles) {
+  const std::string file = Folder / "report.txt";
+  EXPECT_EQ(Before("Python", "class Report: pass\nreport = Report()\nreport.me, report.file = report, open('" + file +
+                                 "', 'w')\nreport.file.write('all of it')"),
+            "ok");
+  EXPECT_EQ(ReadAll(file), "all of it");
+}
+
 TEST_F(TScriptsTest, HaveTheModulesOfTheirOwnProject) {
   for (const char* name : {"one", "two"}) {
     std::filesystem::create_directory(Folder / name);

@@ -59,7 +59,7 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
     if (!p->IsPublished || !p->Get || kind == TValueKind::Variant || (!p->CanWrite() && kind != TValueKind::Strings)) continue;
     bool forced = withForced && p->IsForced;
     const bool isHeld = object.Held && object.Held->contains(p);  // that its file says a default may mean something
-    if (!forced && (!p->Stored(object) || (!isHeld && HoldsDefault(object, *p)))) continue;
+    if (!forced && (!p->Stored(object) || (!isHeld && !p->IsStored && HoldsDefault(object, *p)))) continue;
     const std::string* own = holder ? holder->OwnTextOf(*p) : nullptr;
     if (own && own->empty()) continue;
     std::string value = own ? *own : GetPropAsString(object, *p);

@@ -5,6 +5,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include "Core/Actions/TestActions.h"
@@ -198,6 +199,34 @@ TEST_F(TFileOpsTest, ACopyMayLieWhereThereAreNoModes) {
   }
   modeError = EIO;
   EXPECT_THROW(Copy("file", "copy", {}), EOSError);
+}
+
+TEST_F(TFileOpsTest, WhatGoesToAnotherDiskStaysItsOwners) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives files away";
+  std::string name = "/dev/shm/corvane-test-XXXXXX";
+  const std::string other = std::string(mkdtemp(name.data())) + "/";
+  TFinally remove([&] { std::filesystem::remove_all(other); });
+  WriteAll("dir/file", "1");
+  WriteAll("file", "2");
+  std::filesystem::create_symlink("file", "link");
+  for (const char* entry : {"dir/file", "dir", "file", "link"}) ASSERT_EQ(lchown(entry, 1234, 2345), 0);
+  chmod("dir", 0700);
+  constexpr uint16_t kRights[] = {2, 0,      1,      6,  0xFFFF, 0xFFFF, 2,      4,  1000, 0,      4,
+                                  0, 0xFFFF, 0xFFFF, 16, 4,      0xFFFF, 0xFFFF, 32, 0,    0xFFFF, 0xFFFF};
+  const char* list = "system.posix_acl_access";
+  const bool hasLists =
+      setxattr("file", list, kRights, sizeof kRights, 0) == 0 && setxattr(other.c_str(), list, kRights, sizeof kRights, 0) == 0;
+  Move("file", other + "file", {});
+  Move("link", other + "link", {});
+  CopyFolderWhole("dir/", other + "dir/", [] { return false; });
+  for (const char* entry : {"dir/file", "dir", "file", "link"}) {
+    struct stat info {};
+    ASSERT_EQ(lstat((other + entry).c_str(), &info), 0);
+    EXPECT_EQ(std::pair(info.st_uid, info.st_gid), std::pair(1234u, 2345u)) << entry;
+  }
+  EXPECT_EQ(std::filesystem::status(other + "dir").permissions(), std::filesystem::perms(0700));
+  EXPECT_EQ(getxattr((other + "file").c_str(), list, nullptr, 0), hasLists ? ssize_t(sizeof kRights) : -1);
+  EXPECT_FALSE(Exists("file") || Exists("link"));
 }
 
 TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {

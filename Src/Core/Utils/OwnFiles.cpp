@@ -15,4 +15,9 @@ std::string TOwnFiles::Take(const std::string& target, const std::string& source
   return isNew || (other != target && !FileOps::IsSame(other, target)) ? std::string() : otherSource;
 }
 
+bool TPlacedFiles::HoldsOther(const std::string& target, const std::string& source) const {
+  const auto file = FFiles.find(FHash(target));
+  return file != FFiles.end() && file->second != FHash(source) && FileOps::Exists(target);
+}
+
 }  // namespace Brantex

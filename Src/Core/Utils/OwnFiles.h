@@ -15,4 +15,16 @@ class TOwnFiles {
   std::unordered_map<std::string, std::pair<std::string, std::string>> FFiles;  // by names in small letters: some disks make no difference
 };
 
+// Where one action has put files in all passes of a loop. What it has moved there, it must not replace by another file. Names are kept as numbers, since
+// there may be many.
+class TPlacedFiles {
+ public:
+  void Add(const std::string& target, const std::string& source) { FFiles[FHash(target)] = FHash(source); }
+  bool HoldsOther(const std::string& target, const std::string& source) const;  // from another source, and it is still there
+
+ private:
+  std::hash<std::string> FHash;
+  std::unordered_map<size_t, size_t> FFiles;
+};
+
 }  // namespace Brantex

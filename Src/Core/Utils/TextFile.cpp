@@ -132,8 +132,8 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
   const bool isEmpty = info.st_size == 0;
   if (!isEmpty) encoding = EncodingForMore(path, file.Get(), info.st_size, text);
   try {
-    const bool isNewLine = isEmpty || EndsWithBreak(file.Get(), info.st_size, encoding);
-    AppendBytes(file.Get(), info.st_size, encoding.EncodeWhole((isNewLine ? "" : lineBreak) + text));
+    const bool hasEnd = !isEmpty && EndsWithBreak(file.Get(), info.st_size, encoding), getsEnd = hasEnd && !text.ends_with('\n');
+    AppendBytes(file.Get(), info.st_size, encoding.EncodeWhole((isEmpty || hasEnd ? "" : lineBreak) + text + (getsEnd ? lineBreak : "")));
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }

@@ -16,8 +16,8 @@ class TTextFile {
   void Write(const std::string& path, unsigned mode = 0666) const;
   // For a text that takes an old one's place: its encoding and mark, but UTF-8 where that encoding lacks a character of this text.
   void TakeFormOf(const TTextFile& old);
-  // Adds a text to a file that exists, on a new line and in the file's own encoding; an empty file gets the text alone, in the one given. The break
-  // goes before the text when the last line has none. A failure leaves the file as it was.
+  // Adds a text to a file that exists, on a new line and in the file's own encoding; an empty file gets the text alone, in the one given. The last
+  // line keeps its end, or stays without one. A failure leaves the file as it was.
   static void Append(const std::string& path, const std::string& text, TEncoding encoding, const std::string& lineBreak);
   static std::string BreakOf(const std::string& path);  // of its first line; empty when it has none or isn't there
 

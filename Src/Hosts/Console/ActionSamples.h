@@ -944,6 +944,7 @@ begin
   ftp.retry.options
   begin
     transfermaxretries = 3
+    retrytransferonallerrors = true
   end
   ftp.logging.options
   begin

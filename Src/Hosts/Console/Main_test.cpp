@@ -648,9 +648,11 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_EQ(Output.find("\"build\""), Output.npos);
   Write(
       "action.log.export outputfile=/tmp/log exportfragment=expActionList actionlistid=Tests\n"
-      "tcopyfilesaction filespec=/tmp/a target=copy\naction.inet.http.get url=http://here downloadtofile=/tmp/a\n");
+      "tcopyfilesaction filespec=/tmp/a target=copy\naction.inet.http.get url=http://here downloadtofile=/tmp/a\n"
+      "action.ftp.mirror connectionname=S localdir=/tmp\n ftp.retry.options transfermaxretries=3\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("actionlistid names no action list: \"Tests\""), HasSubstr("target is a relative path"),
+                                     HasSubstr("transfermaxretries is set but not used: retrytransferonallerrors is off"),
                                      HasSubstr("Nothing is saved without downloadto = dSaveToFile")));
   Write(
       "variable name=N\naction.forloop mwvariable=N locked=true tovariable=N\naction.forloop mwvariable=N tovariable=N\n"

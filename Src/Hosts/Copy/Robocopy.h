@@ -46,6 +46,7 @@ class TRobocopy {
 
   bool Has(const char* name) const { return FSwitches.Has(name); }
   bool IsRecursive() const { return Has("/S") || Has("/E") || Has("/MIR"); }
+  bool CopiesWhole() const;  // and no choice of files
   // What a link leads to lies elsewhere and stays there when the link is moved.
   bool IsMovedAsLink(const FileOps::TEntry& entry) const { return FCopier.Move && entry.IsLink && entry.IsFolder; }
   // Whether it must not write through links in the target.

@@ -24,30 +24,34 @@ class TXcopy {
 
  private:
   bool Has(const char* name) const { return FSwitches.Has(name); }
+  bool IsRecursive() const { return Has("/S") || Has("/T") || Has("/E"); }
+  void MakeTarget(const std::string& target, const std::string& folder) const;
   bool IsExcluded(const std::string& path) const;
   bool IsWanted(const std::string& path, const std::string& target) const;
   bool CopyFolder(const std::string& folder);
   bool CopyFile(const std::string& path, const std::string& target);
+  void LeaveBehind(const std::string& text);  // what can't be read keeps no others out, and is told in the end
   bool Fail(const std::string& path, const EOSError& error);
 
   TSwitches FSwitches;
   std::string FSource, FMask, FTarget;  // the folders end in a separator
   std::vector<std::string> FExcluded;   // parts of paths
+  std::vector<std::string> FLeft;
   TDateTime FChangedAfter;
   TFileCopier FCopier;
   TOwnFiles FOwnFiles;
   int FCopied = 0, FHidden = 0, FFailed = 0;
-  bool FIsOne = false, FFound = false, FHasFailed = false;
+  bool FIsFolder = false, FIsOne = false, FFound = false, FHasFailed = false;
 };
 
 TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
   FSwitches.Add(arguments);
   if (FSwitches.Names.size() != 2) throw EBadSwitch("A source and a destination are needed");
   const std::string& source = FSwitches.Names[0];
-  const bool isFolder = FileOps::IsFolder(source);
-  FSource = isFolder ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
-  FMask = isFolder ? "*" : FileOps::NameOf(source);
-  FIsOne = !isFolder && Has("/ONE");
+  FIsFolder = FileOps::IsFolder(source);
+  FSource = FIsFolder ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
+  FMask = FIsFolder ? "*" : FileOps::NameOf(source);
+  FIsOne = !FIsFolder && Has("/ONE");
   FTarget = FileOps::AsFolder(FSwitches.Names[1]);
   if (Has("/EXCLUDE:")) FExcluded = Text::SplitLines(ReadFile(FSwitches.Value("/EXCLUDE:")));
   if (Has("/D:")) {
@@ -63,9 +67,8 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
 }
 
 int TXcopy::Run() {
-  FileOps::TWalk walk{
-      .Recurse = Has("/S") || Has("/T") || Has("/E"), .Included = Has("/H") ? FileOps::Everything : FileOps::Folders, .Except = FTarget};
-  walk.Unreadable = [this](const EOSError& e) { Fail("a folder", e); };
+  FileOps::TWalk walk{.Recurse = IsRecursive(), .Included = Has("/H") ? FileOps::Everything : FileOps::Folders, .Except = FTarget};
+  walk.Unreadable = [this](const EOSError& e) { LeaveBehind(e.what()); };
   walk.Skip = [this](const FileOps::TEntry& entry) { return IsExcluded(entry.Path + "/"); };
   try {
     FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder); });
@@ -81,6 +84,7 @@ int TXcopy::Run() {
                   .c_str());
   if (FFailed > 0 && Has("/C")) std::puts(("WARNING : Errors that were ignored: " + std::to_string(FFailed)).c_str());
   if (!Has("/T")) std::puts((std::to_string(FCopied) + " File(s) copied").c_str());
+  for (const std::string& text : FLeft) std::puts(text.c_str());
   return FHasFailed ? kFailed : kDone;
 }
 
@@ -108,12 +112,17 @@ bool TXcopy::IsWanted(const std::string& path, const std::string& target) const 
   return !Has("/D:") || FileOps::LastWriteTime(path) >= FChangedAfter;
 }
 
+void TXcopy::MakeTarget(const std::string& target, const std::string& folder) const {
+  const std::string hint = FIsFolder && IsRecursive() ? FileOps::MakeFolderCopy(FTarget, FSource) : std::string();
+  if (!hint.empty()) std::puts(hint.c_str());
+  FileOps::MakeFolderLike(target, folder);
+}
+
 // False ends the whole copy.
 bool TXcopy::CopyFolder(const std::string& folder) {
   const std::string target = FTarget + folder.substr(FSource.size());
   try {
-    if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty())))
-      FileOps::MakeFolderLike(target, folder);
+    if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty()))) MakeTarget(target, folder);
     if (Has("/T")) return true;
     std::vector<std::string> names;
     for (const FileOps::TEntry& entry : (FIsOne ? FileOps::FindByName : FileOps::Find)(folder + FMask, FileOps::Everything)) {
@@ -123,7 +132,10 @@ bool TXcopy::CopyFolder(const std::string& folder) {
       FFound = true;
       if (IsWanted(entry.Path, target + entry.Name)) names.push_back(entry.Name);
     }
-    if (!Has("/L")) FCopier.Expect(folder, target, names);
+    if (!Has("/L") && !names.empty()) {
+      MakeTarget(target, folder);
+      FCopier.Expect(folder, target, names);
+    }
     for (const std::string& name : names) {
       if (!CopyFile(folder + name, target + name)) return false;
     }
@@ -143,10 +155,18 @@ bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
   try {
     if (!Has("/L")) FCopier.Copy(path, target);
   } catch (const EOSError& e) {
-    return Fail(target, e);
+    if (!FileOps::IsUnreadable(path, e)) return Fail(target, e);
+    LeaveBehind(path + " : " + e.what());
+    return true;
   }
   ++FCopied;
   return true;
+}
+
+void TXcopy::LeaveBehind(const std::string& text) {
+  FLeft.push_back(text);
+  ++FFailed;
+  FHasFailed |= !Has("/C");
 }
 
 bool TXcopy::Fail(const std::string& path, const EOSError& error) {

@@ -175,6 +175,17 @@ TEST_F(TCopyProgramsTest, RobocopyMovesWhatIsChosen) {
   EXPECT_FALSE(std::filesystem::exists("src"));
 }
 
+TEST_F(TCopyProgramsTest, ALoopThatGathersFoldersReplacesNoFileThatItHasMoved) {
+  WriteAll("cards/1/image", "one");
+  WriteAll("cards/2/image", "another");
+  WriteAll("cards/2/more", "more");
+  WriteAll("dst/image", "of last week");
+  EXPECT_THAT(Log("variable name=F\ntfolderiterator startingfolder=cards includefolderpath=true variablename=F\n"
+                  "  tmwrobocopymoveaction sourcedir=%F% destdir=dst retries=0 ignorefailure=true"),
+              HasSubstr("ERROR : cards/2/image stays where it is, since another file has been moved to dst/image"));
+  EXPECT_EQ(Tree("dst") + " | " + Tree("cards"), "image=one more=more | 2/ 2/image=another");
+}
+
 TEST_F(TCopyProgramsTest, AStoppedCopyLeavesNothingHalfDone) {
   const std::string large(20 << 20, 'x');  // more than one step of a copy
   WriteAll("src/a.txt", large);

@@ -227,6 +227,10 @@ TEST_F(TImageActionsTest, AFileSetKeepsItsFolders) {
   EXPECT_TRUE(std::filesystem::exists("out/a.png") && std::filesystem::exists("out/sub/b.png"));
   EXPECT_THAT(LogWithFileSet(change, {"dir/a.png", "dir/sub/b.png"}), EndsWith("! File already exists: out/a.png\nfailed"));
   EXPECT_EQ(LogWithFileSet(change, {}), "failed");
+  WriteAll("dir/a.png", "broken");
+  std::filesystem::remove_all("out");
+  EXPECT_THAT(LogWithFileSet(change, {"dir/a.png", "dir/sub/b.png"}), EndsWith("failed"));
+  EXPECT_TRUE(std::filesystem::exists("out/sub/b.png"));
 }
 
 TEST_F(TImageActionsTest, APhotographIsPutUpright) {

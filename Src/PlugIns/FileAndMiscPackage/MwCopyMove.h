@@ -2,11 +2,12 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Utils/ManyCopies.h"
+#include "Core/Utils/OwnFiles.h"
 
 namespace Brantex {
 
-// Copies or moves the files that match a specification, one after the other; the first that fails ends the action. Files of the same name
-// in the destination are an error, skipped or replaced.
+// Copies or moves the files that match a specification, one after the other. What can't be read is passed over, and the action fails in the end; any
+// other failure ends it at once. Files of the same name in the destination are an error, skipped or replaced.
 class TCustomCopyFilesAction : public TMwAction {
  public:
   CORVANE_CLASS(TCustomCopyFilesAction)
@@ -39,6 +40,7 @@ class TCustomCopyFilesAction : public TMwAction {
   virtual std::string VerbTrans() const = 0;           // "Copying"
   virtual std::string VerbPast() const = 0;            // "Copied"
   virtual bool TakesFolders() const { return false; }  // one that is named without wildcards
+  virtual bool TakesAway() const { return false; }     // the source goes
   virtual void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {}
   // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
   virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
@@ -51,6 +53,8 @@ class TCustomCopyFilesAction : public TMwAction {
   bool CopyWholeFolder(const std::string& source, const std::string& target);
   bool CopyMoveFolder(const TFileSpec& spec, const std::string& target);
   bool ProcessFile(const TFileSpec& spec, const std::string& source, const std::string& destination);
+  bool MayReplace(const std::string& source, const std::string& destination);
+  void LeaveBehind(const std::string& text);
   bool Fail(std::initializer_list<std::string> errors);
   void CloseGroup();
   void LogSummary(bool result);
@@ -59,6 +63,8 @@ class TCustomCopyFilesAction : public TMwAction {
   bool FTargetIsDir = false, FRecurse = false;
   TFileSpec FTarget;
   bool FIntoFolder = false;  // each file keeps its name in this run
+  TPlacedFiles FPlacedFiles;
+  std::vector<std::string> FLeft;  // what couldn't be read
   int FFilesAffected = 0, FProgress = 0;
   std::chrono::steady_clock::time_point FProgressShown;
 };
@@ -90,6 +96,7 @@ class TMoveFilesAction : public TCustomCopyFilesAction {
   std::string Verb() const override { return "Move"; }
   std::string VerbTrans() const override { return "Moving"; }
   std::string VerbPast() const override { return "Moved"; }
+  bool TakesAway() const override { return true; }
   void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) override;
 };
 

@@ -40,7 +40,7 @@ bool TDeleteFilesAction::DeleteMatching(const TFileSpec& spec, int& count) {
   if (!DeleteHidden && !spec.IsName && FileOps::NameOf(spec.Path) == "*") LeaveHidden(files);
   for (const FileOps::TEntry& file : files) {
     if (IsStopSignalled() || !DeleteFile(*opened, file)) return false;
-    ++count;
+    ++count;  // also what somebody else has deleted meanwhile
   }
   return true;
 }
@@ -55,6 +55,7 @@ bool TDeleteFilesAction::DeleteFile(const FileOps::TOpenFolder& folder, const Fi
   try {
     folder.Delete(file.Name, DeleteReadOnly);
   } catch (const EOSError& e) {
+    if (e.Code == ENOENT) return LogInfo("Somebody else has deleted it: " + file.Path), true;
     return FailWith(*this, {"Error deleting file : " + file.Path, std::string("Error Reason: ") + e.what()});
   }
   if (LogFilesDeleted) LogInfo("Deleted file: " + file.Path);

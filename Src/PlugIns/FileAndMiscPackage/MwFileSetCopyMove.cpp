@@ -17,6 +17,7 @@ struct ECopyMoveError : Exception {
 bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FBytesDone = FProgress = 0;
   FOwnFiles = {};
+  if (GetRunCount() <= 1) FPlacedFiles = {};
   FLeft.clear();
   FCopies.emplace();
   TFinally closing([this] {
@@ -56,9 +57,6 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const IMwFileSet& fileSet, const std
   const auto isThere = [&](const std::string& file) {
     return !inside.empty() && (RecreateHierarchy ? file.starts_with(inside) : FileOps::FolderOf(file) == inside);
   };
-  for (const std::string& file : files) {
-    if (!RecreateHierarchy && isThere(file)) FOwnFiles.Take(destination + FileOps::NameOf(file), file);
-  }
   for (size_t i = 0; i < files.size(); ++i) {
     const std::string& file = files[i];
     if (GetTerminated()) return;
@@ -77,9 +75,13 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const IMwFileSet& fileSet, const std
   }
 }
 
+void TMwFileSetCopyMoveAction::LeaveBehind(const std::string& text) {
+  FLeft.push_back(text);
+  LogWarning(text);
+}
+
 void TMwFileSetCopyMoveAction::LeaveBehind(const std::string& file, const EOSError& error) {
-  FLeft.push_back("Unable to " + std::string(Move ? "move " : "copy ") + file + " : " + error.what());
-  LogWarning(FLeft.back());
+  LeaveBehind("Unable to " + std::string(Move ? "move " : "copy ") + file + " : " + error.what());
 }
 
 void TMwFileSetCopyMoveAction::PassOverMissing(const std::string& file) {
@@ -89,16 +91,11 @@ void TMwFileSetCopyMoveAction::PassOverMissing(const std::string& file) {
 
 // What is wrong with one file must not keep the others out of a backup. False when others would fail alike.
 bool TMwFileSetCopyMoveAction::IsPassedOver(const std::string& source, const EOSError& error) {
-  bool isUnreadable = error.Code == EIO;
-  try {
-    FileOps::OpenSource(source);
-  } catch (const EOSError& e) {
-    if (e.Code == ENOENT && !FileOps::Exists(source)) return PassOverMissing(source), true;
-    isUnreadable = true;
-  }
+  if (!FileOps::Exists(source)) return PassOverMissing(source), true;
   const bool isHeld = Move && (error.Code == EPERM || access(FileOps::FolderOf(source).c_str(), W_OK) != 0);
-  if (isUnreadable || isHeld) LeaveBehind(source, error);
-  return isUnreadable || isHeld;
+  if (!isHeld && !FileOps::IsUnreadable(source, error)) return false;
+  LeaveBehind(source, error);
+  return true;
 }
 
 // As the files name it: an archive in the folder that it keeps must not take itself in. Empty when it lies elsewhere.
@@ -120,10 +117,10 @@ std::string TMwFileSetCopyMoveAction::TargetOf(const std::string& file, const st
 // Copies or moves the first of the files that are left.
 void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> files, const std::string& target) {
   const std::string &source = files[0], folder = FileOps::FolderOf(source), targetFolder = FileOps::FolderOf(target);
-  if (const std::string other = FOwnFiles.Take(target, source); !other.empty() && OverwriteMode != owIgnore) {
-    FLeft.push_back(source + " stays where it is, since " + other + " has the same name in " + targetFolder);
-    return LogWarning(FLeft.back());
-  }
+  if (const std::string other = FOwnFiles.Take(target, source); !other.empty() && OverwriteMode != owIgnore)
+    return LeaveBehind(source + " stays where it is, since " + other + " has the same name in " + targetFolder);
+  if (Move && OverwriteMode != owFail && OverwriteMode != owIgnore && FPlacedFiles.HoldsOther(target, source))
+    return LeaveBehind(source + " stays where it is, since this action has moved another file to " + target);
   int64_t size = Move ? FileOps::SizeOf(source) : 0;
   StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
   if (Move || !FCopies->IsBetween(folder, targetFolder)) {
@@ -147,6 +144,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
     if (IsPassedOver(source, e)) return;
     throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
   }
+  if (Move) FPlacedFiles.Add(target, source);
   try {
     if (ClearAttributes) FileOps::SetReadOnly(target, false);
   } catch (const EOSError& e) {

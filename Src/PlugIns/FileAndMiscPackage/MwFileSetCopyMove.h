@@ -37,6 +37,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   void DoFileOperation(std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder);
   void PassOverMissing(const std::string& file);
+  void LeaveBehind(const std::string& text);
   void LeaveBehind(const std::string& file, const EOSError& error);
   bool IsPassedOver(const std::string& source, const EOSError& error);
   void StartFile(const std::string& text);
@@ -44,6 +45,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   void ReportProgress(int64_t done);
 
   TOwnFiles FOwnFiles;
+  TPlacedFiles FPlacedFiles;
   std::vector<std::string> FLeft;  // what stays behind, for which the action fails in the end
   int64_t FTotalSize = 0, FBytesDone = 0;
   int FProgress = 0;

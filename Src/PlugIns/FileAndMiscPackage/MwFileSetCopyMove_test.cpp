@@ -36,25 +36,32 @@ TEST_F(TFileSetCopyMoveTest, FilesKeepTheirFoldersOrAreLaidSideBySide) {
   EXPECT_EQ(Tree("src"), "sub/ sub/c.log=c");
 }
 
-// As all other copies of whole folders do.
+// A folder that is copied whole keeps its mode under a new name, too. For a choice of files nobody has said who may enter.
 TEST_F(TFileSetCopyMoveTest, AClosedFolderStaysClosedWhenItIsCopied) {
   using std::filesystem::perms;
   std::filesystem::permissions("src", perms::owner_all);
   std::filesystem::permissions("src/sub", perms::owner_all);
   EXPECT_THAT(Process(""), EndsWith("ok"));
   const std::pair<const char*, const char*> copies[] = {
+      {"whole", "tcopyfilesaction filespec=src target=whole force=true"},
       {"copied", "tcopyfilesaction filespec=src/* target=copied recurse=true force=true"},
       {"robo", "tmwrobocopycopyaction sourcedir=src destdir=robo"},
       {"robo empty", "tmwrobocopycopyaction sourcedir=src destdir=\"robo empty\" includeemptydirs=true"},
       {"x", "tmwxcopyaction source=src destination=x xcopymode=mdRecursive"},
       {"x empty", "tmwxcopyaction source=src destination=\"x empty\" xcopymode=mdDirStructure"},
   };
-  for (const auto& [folder, action] : copies) EXPECT_THAT(Run(action), EndsWith("ok"));
+  const std::string hint = "lets in only those whom src/ does";
+  for (const auto& [folder, action] : copies) {
+    const bool isWhole = folder != std::string_view("copied");
+    EXPECT_THAT(Run(action), testing::AllOf(EndsWith("ok"), testing::Conditional(isWhole, HasSubstr(hint), testing::Not(HasSubstr(hint)))))
+        << folder;
+  }
   const mode_t mask = umask(0);
   umask(mask);
-  for (const char* folder : {"out", "copied", "robo", "robo empty", "x", "x empty"}) {
-    EXPECT_EQ(std::filesystem::status(folder + std::string("/sub")).permissions(), perms::owner_all) << folder;
-    EXPECT_EQ(std::filesystem::status(folder).permissions(), perms(0777 & ~mask)) << folder;  // a new name: nobody said who may enter
+  for (const std::string folder : {"out", "copied", "whole", "robo", "robo empty", "x", "x empty"}) {
+    EXPECT_EQ(std::filesystem::status(folder + "/sub").permissions(), perms::owner_all) << folder;
+    const bool isChoice = folder == "out" || folder == "copied";
+    EXPECT_EQ(std::filesystem::status(folder).permissions(), isChoice ? perms(0777 & ~mask) : perms::owner_all) << folder;
   }
 }
 
@@ -83,16 +90,16 @@ TEST_F(TFileSetCopyMoveTest, OfTwoFilesWithOneNameTheSecondStays) {
   EXPECT_EQ(ReadAll("src/bert/bill.txt"), "bert");
 }
 
-// Those that lie there already stay as they are, whatever the order.
 TEST_F(TFileSetCopyMoveTest, FilesAreGatheredIntoAFolderAboveThem) {
-  WriteAll("src/in/a.txt", "in");
-  WriteAll("src/in/1/a.txt", "1");
-  WriteAll("src/in/2/c.txt", "2");
-  std::filesystem::remove("src/a.txt");
-  EXPECT_THAT(
-      Process("recreatehierarchy=false move=true overwritemode=owOverwrite", "src/in"),
-      testing::AllOf(HasSubstr("src/in/1/a.txt stays where it is, since src/in/a.txt has the same name in src/in/"), EndsWith("failed")));
-  EXPECT_EQ(Tree("src/in"), "1/ 1/a.txt=1 2/ a.txt=in c.txt=2 ü b.txt=b");
+  WriteAll("src/in/there.txt", "in");
+  WriteAll("src/in/1/one.txt", "1");
+  EXPECT_THAT(Process("recreatehierarchy=false move=true", "src/in"), EndsWith("ok"));
+  EXPECT_EQ(Tree("src/in"), "1/ a.txt=a one.txt=1 there.txt=in ü b.txt=b");
+  for (const char* night : {"1", "2"}) {  // and what is new replaces what lies there
+    WriteAll("src/a.txt", night);
+    EXPECT_THAT(Process("recreatehierarchy=false overwritemode=owOverwrite", "src/in"), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("src/in/a.txt"), night);
+  }
 }
 
 TEST_F(TFileSetCopyMoveTest, AFileThatCantBeReadKeepsNoOthersOut) {
@@ -104,6 +111,11 @@ TEST_F(TFileSetCopyMoveTest, AFileThatCantBeReadKeepsNoOthersOut) {
   TFinally restoring([&] { EXPECT_TRUE(!isRoot || seteuid(0) == 0); });
   EXPECT_THAT(Process(""), testing::AllOf(HasSubstr("! Unable to copy src/aa.txt : Permission denied"), EndsWith("failed")));
   EXPECT_EQ(Tree("out"), "a.txt=a sub/ sub/ü b.txt=b");
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=copied recurse=true force=true"),
+              testing::AllOf(HasSubstr("! Failed to copy File : src/aa.txt -> copied/aa.txt : Permission denied\n"), EndsWith("failed")));
+  EXPECT_EQ(Tree("copied"), "a.txt=a sub/ sub/ü b.txt=b");
+  EXPECT_THAT(Run("tmwxcopyaction source=src/*.txt destination=x xcopymode=mdRecursive"), EndsWith("failed"));
+  EXPECT_EQ(Tree("x"), "a.txt=a sub/ sub/ü b.txt=b");
 }
 
 TEST_F(TFileSetCopyMoveTest, AnArchiveInItsOwnFolderTakesNotItselfIn) {

@@ -29,12 +29,13 @@ bool TImageFilesAction::ProcessFileSet() {
   const std::vector<std::string> files = fileSet->GetFileList();
   const std::string count = std::to_string(files.size());
   if (LogsFileSet()) LogInfo("Processing FileSet " + Quoted(InputFileset) + ".  Total images in FileSet: " + count);
+  bool result = !files.empty();
   for (size_t i = 1; i <= files.size(); ++i) {
     if (IsStopSignalled()) return FailWith(*this, {"Stop signalled... aborting"});
     SendProgress("Processing image " + std::to_string(i) + " of " + count + " : " + files[i - 1], int(i * 100 / files.size()));
-    if (!ProcessImage(files[i - 1], fileSet->GetExpandedBaseDirectory())) return false;
+    result &= ProcessImage(files[i - 1], fileSet->GetExpandedBaseDirectory());  // one broken picture keeps no others out
   }
-  return !files.empty();
+  return result;
 }
 
 std::string TImageFilesAction::TargetOf(const std::string& file, const std::string& baseDir) const {

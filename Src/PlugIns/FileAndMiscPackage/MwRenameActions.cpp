@@ -1,7 +1,5 @@
 #include "PlugIns/FileAndMiscPackage/MwRenameActions.h"
 
-#include <sys/stat.h>
-
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/TreeDeletion.h"
 #include "Core/Utils/Path.h"
@@ -11,36 +9,6 @@
 namespace Brantex {
 
 // ---- Move Directory --------------------------------------------------------------------------------------------------------------------
-
-// What the copy of a file, a folder or a link has of its original besides the content.
-static void KeepOwnerAndMode(const std::string& source, const std::string& target) {
-  struct stat info {};
-  if (lstat(source.c_str(), &info) != 0) throw EOSError(errno);
-  if (geteuid() == 0 && lchown(target.c_str(), info.st_uid, info.st_gid) != 0) throw EOSError(errno);
-  if (!S_ISLNK(info.st_mode) && chmod(target.c_str(), info.st_mode & 07777) != 0 && errno != EPERM) throw EOSError(errno);
-}
-
-static void CopyTree(TMwAction& action, const std::string& source, const std::string& target) {
-  std::vector<std::pair<std::string, std::string>> folders;
-  const FileOps::TWalk walk{.Recurse = true, .Skip = [](const FileOps::TEntry& entry) { return entry.IsLink; }};
-  FileOps::ForEachFolder(source, walk, [&](const std::string& from) {
-    const std::string to = target + from.substr(source.size());
-    FileOps::MakeFolder(to);
-    folders.emplace_back(from, to);
-    for (const FileOps::TEntry& entry : FileOps::Find(from + "*", FileOps::Everything)) {
-      if (action.IsEnding()) throw EOSError(ECANCELED);
-      if (entry.IsFolder && !entry.IsLink) continue;
-      const std::string copy = to + entry.Name;
-      std::error_code error;
-      if (entry.IsLink) std::filesystem::copy_symlink(entry.Path, copy, error);
-      else FileOps::Copy(entry.Path, copy, {.Cancelled = [&] { return action.IsEnding(); }});
-      if (error) throw EOSError(error.value());
-      KeepOwnerAndMode(entry.Path, copy);
-    }
-    return true;
-  });
-  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) KeepOwnerAndMode(folder->first, folder->second);
-}
 
 // The source stays whole until the copy is, under a name that no list shows.
 void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const std::string& target) {
@@ -53,7 +21,7 @@ void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const st
     if (!deletion.DeleteFolder(path, 1000)) throw Exception(deletion.LastError());
   };
   try {
-    CopyTree(*this, folder, copy + "/");
+    FileOps::CopyFolderWhole(folder, copy + "/", [this] { return IsEnding(); });
     if (const TFileHandle disk(open(copy.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); disk.IsOpen())
       syncfs(disk.Get());  // before the source goes
     RenameFile(copy, TPathUtils::RemoveTrailingPathDelimiter(target), false);
@@ -127,11 +95,16 @@ bool TRenameDirAction::Execute() {
   }
   try {
     const std::string path = FileOps::WithoutSeparator(source), newFolder = FileOps::FolderOf(name);
+    const std::string target = newFolder.empty() ? FileOps::FolderOf(path) + name : name;
+    if (GetRunCount() <= 1) FPlacedFiles = {};
+    if (!to.IsWrittenFor(source) && FPlacedFiles.HoldsOther(target, source))
+      return FailWith(*this, {Quoted(source) + " stays as it is, since this action has given another file the name " + Quoted(target)});
     const FileOps::TOpenFolder folder = from.OpenFolder(FileOps::FolderOf(path));
     std::optional<FileOps::TOpenFolder> other;
     if (!newFolder.empty()) other = to.OpenFolder(newFolder);
     FileOps::Rename(folder.PathOf(FileOps::NameOf(path)), (other ? *other : folder).PathOf(FileOps::NameOf(name)),
                     {.Replace = !RenameDir && OverWriteExisting});
+    FPlacedFiles.Add(target, source);
   } catch (const EOSError& e) {
     return FailWith(*this, {"Unable to rename " + kind + " " + Quoted(source) + " to " + Quoted(name), e.what()});
   }

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/OwnFiles.h"
 
 namespace Brantex {
 
@@ -28,6 +29,9 @@ class TRenameDirAction : public TMwAction {
   std::string SourceDirectory, SourceFile, NewDirName;
   bool RenameDir = true;
   bool OverWriteExisting = false;  // files only
+
+ private:
+  TPlacedFiles FPlacedFiles;
 };
 
 }  // namespace Brantex

@@ -309,6 +309,10 @@ bool TMwRobocopyCopyAction::GetCommandLine(TCommandLine& builder) {
 bool TMwRobocopyMoveAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwRobocopyMainAction::GetCommandLine(builder)) return false;
   AddSwitches(builder, {{true, PreserveSourceDirTree ? "/MOV" : "/MOVE"}});
+  // A loop may gather folders that have files of the same names: those that it has moved must not be replaced.
+  const std::string source = ExpandName(*this, SourceDir);
+  if (GetRunCount() <= 1) FFirstSource = source, FBegun = time(nullptr);
+  else if (source != FFirstSource) builder.AddArgument("/KEEP:", std::to_string(FBegun), qtNone);
   return true;
 }
 

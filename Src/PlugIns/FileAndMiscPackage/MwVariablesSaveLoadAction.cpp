@@ -210,9 +210,15 @@ const TClass& TMwVariablesSaveAction::Class() {
 
 // ---- Load ------------------------------------------------------------------------------------------------------------------------------
 
+std::vector<std::string> TMwVariablesLoadAction::GetDoubts() const {
+  if (!Variables->Empty()) return {};
+  return {"No variable is loaded: write the names of those that are wanted into variables, one in each line"};
+}
+
 bool TMwVariablesLoadAction::Execute() {
   std::string path, section;
   if (!ExpandPlace(path, section)) return false;
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("none", doubt);
   if (FileOps::IsFile(path)) {
     LogInfo("Loading variables from INI file: " + path);
   } else {
@@ -284,6 +290,7 @@ bool TMwVariablesLoadAction::Assign(const std::string& name, const std::string& 
     return FailWith(*this, {"Invalid value for variable type: " + type});
   }
   SetVariable(name, value);
+  if (value.IsText()) WarnOfReferences(name, value.Text());
   std::string shown = ValueForLog(name, value);
   if (value.IsText()) shown = Quoted(shown);
   const bool isSecret = Text::Same(type, "string") && !EncryptionKey.empty();
@@ -295,6 +302,17 @@ bool TMwVariablesLoadAction::KeepValue(const std::string& name, const std::strin
   if (!EncryptionKey.empty()) throw Exception("is no " + Text::Lower(type) + " with this key");
   LogWarning("What the file has for " + Quoted(name) + " is no " + Text::Lower(type) + ": the variable keeps its value");
   return true;
+}
+
+// People write a path there as they do in a project, and get a folder of this name.
+void TMwVariablesLoadAction::WarnOfReferences(const std::string& name, const std::string& text) {
+  static const TRegularExpression reference(R"(%(\w+)%|\$\((\w+)\))");
+  for (const TMatch& match : reference.Matches(text)) {
+    if (!IsVariableDefined(match.GroupValue(1) + match.GroupValue(2))) continue;
+    return ActionLog().WarnOnce(
+        "reference", Quoted(name) + " holds " + match.Value() + " letter by letter, as all that is loaded. The action " +
+                         "Replace Variables, with sourcetype = rfVariable and sourcevariable = " + name + ", puts the value there");
+  }
 }
 
 // The file has the value as the variable shows it.

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectCheck.h"
 #include "Core/Utils/IniFile.h"
 
 namespace Brantex {
@@ -49,10 +50,11 @@ class TMwVariablesSaveAction : public TMwVariablesSaveLoadAction {
 };
 
 // Assigns what the section holds to chosen variables.
-class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
+class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TMwVariablesLoadAction)
   bool Execute() override;
+  std::vector<std::string> GetDoubts() const override;
 
   std::shared_ptr<TStrings> VariableTypes = New<TStrings>();  // for each variable: "String", "Integer" or "Boolean"
   bool FailIfVariableNotDefined = true, FailIfVariableNotInIniFile = true;
@@ -63,6 +65,7 @@ class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
   bool HandleMissing(const std::string& name, const std::string& type);
   bool Assign(const std::string& name, const std::string& type, const std::string& entry);
   bool KeepValue(const std::string& name, const std::string& type);
+  void WarnOfReferences(const std::string& name, const std::string& text);
   TVariant AsValueOf(IVariable& variable, const std::string& text);
   std::string ReadText(const std::string& name, const std::string& entry);  // raises with a wrong key
 

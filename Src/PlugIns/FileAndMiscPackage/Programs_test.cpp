@@ -281,15 +281,31 @@ TEST_F(TProgramActionsTest, AVariableGetsWhatTheLastTrySaid) {
   const std::string again = "trunprogramaction programname=./twice.sh maxretryattempts=2 retrypauseinterval=1 logtovariable=X ";
   Log(again + "params=1 logprocessparameters=false", "variable name=X\n");
   EXPECT_EQ(Variable("X"), "good\r\n");
-  Log(again + "params=2", "variable name=X\n");
-  EXPECT_EQ(Variable("X"), "Parameters: 2\r\ngood\r\n");
+  Log(again + "params=2", "variable name=X\n");  // by hand, and then by an editor
+  EXPECT_EQ(Variable("X"), "good\r\n");
+  Log(again + "params=3 id={00000000-0000-0000-0000-000000000001}", "variable name=X\n");
+  EXPECT_EQ(Variable("X"), "Parameters: 3\r\ngood\r\n");
   Log("trunprogramaction programname=./exit.sh params=3 logprocessparameters=false logtovariable=X ignorefailure=true",
       "variable name=X\n");
   EXPECT_EQ(Variable("X"), "");
   Log("trunprogramaction programname=./exit.sh params=0 logprocessparameters=false logoutput=false logtovariable=X", "variable name=X\n");
   EXPECT_EQ(Variable("X"), "Program returned code  : 0\r\n");
-  EXPECT_EQ(Log("trunprogramaction programname=./exit.sh params=0 suppressstatusmessages=true logtovariable=X", "variable name=X\n"), "ok");
+  EXPECT_EQ(Log("trunprogramaction programname=./exit.sh params=0 suppressstatusmessages=true logprocessparameters=true logtovariable=X",
+                "variable name=X\n"),
+            "ok");
   EXPECT_THAT(Variable("X"), HasSubstr("Parameters: 0\r\n"));
+}
+
+// Saying a default may mean something: it must be there when the project was saved.
+TEST_F(TProgramActionsTest, ASaveKeepsWhatSomebodyHasSaid) {
+  Open("variable name=X\ntrunprogramaction programname=./exit.sh params=0 logtovariable=X logprocessparameters=true\naction.saveproject\n");
+  for (int pass = 0; pass < 2; ++pass) {
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    EXPECT_EQ(Variable("X"), "Parameters: 0\r\n");
+    Instance = NewApplicationInstance(false);
+    Instance->LoadProject(Folder / "project.cvp5", TProjectLogMode::DontLoad);
+    Instance->ResetVariables();
+  }
 }
 
 TEST_F(TProgramActionsTest, ActionsThatRanKeepNoFilesOpen) {

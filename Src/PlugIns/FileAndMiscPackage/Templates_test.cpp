@@ -204,6 +204,14 @@ TEST_F(TTemplatesTest, ValuesComeBackWhateverTheirFormatAndTheKey) {
   EXPECT_THAT(Run(one + "k1"), EndsWith("successfully loaded\nok"));
 }
 
+TEST_F(TTemplatesTest, ALoadThatDoesOtherThanItSeemsIsDoubted) {
+  WriteAll("a.ini", "[CVVariables]\nDIR=%X%/releases\nFREE=50%% of %NOTHING%\n");
+  const std::string load = "variable name=DIR\nvariable name=FREE\ntmwvariablesloadaction inifile=a.ini ";
+  EXPECT_THAT(Log(load), HasSubstr("? No variable is loaded"));
+  EXPECT_THAT(Log(load + "variables=DIR"), HasSubstr("? \"DIR\" holds %X% letter by letter"));
+  EXPECT_THAT(Log(load + "variables=FREE"), Not(HasSubstr("? ")));
+}
+
 TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   const std::string load = "tmwvariablesloadaction inifile=a.ini variables=X ";
   EXPECT_EQ(Log(load + "variabletypes=String"), "! File a.ini does not exist.\nfailed");

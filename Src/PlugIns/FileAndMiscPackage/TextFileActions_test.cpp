@@ -24,11 +24,11 @@ TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
       // before, added text, at the end, at the start
       {"ü", "é", "ü\né", "é\nü"},
       {"\xFC", "é", "\xFC\n\xE9", "\xE9\n\xFC"},
-      {"\xFF\xFE\xFC\0\r\0\n\0"s, "é", "\xFF\xFE\xFC\0\r\0\n\0\xE9\0"s, "\xFF\xFE\xE9\0\r\0\n\0\xFC\0\r\0\n\0"s},
+      {"\xFF\xFE\xFC\0\r\0\n\0"s, "é", "\xFF\xFE\xFC\0\r\0\n\0\xE9\0\r\0\n\0"s, "\xFF\xFE\xE9\0\r\0\n\0\xFC\0\r\0\n\0"s},
       {"\xEF\xBB\xBFx", "é", "\xEF\xBB\xBFx\né", "\xEF\xBB\xBFé\nx"},
       {"a\nb", "c\\nd", "a\nb\nc\nd", "c\nd\na\nb"},
       {"a\r\nb", "c\\nd", "a\r\nb\r\nc\r\nd", "c\r\nd\r\na\r\nb"},
-      {"a\n", "b", "a\nb", "b\na\n"},
+      {"a\n", "b", "a\nb\n", "b\na\n"},
       {"", "é", "\xE9\0"s, "\xFF\xFE\xE9\0"s},
   };
   for (const auto& [before, text, atEnd, atStart] : cases) {

@@ -120,9 +120,9 @@ bool TMwInetHTTPGetAction::ReadAddress(THttpCall& call) {
     const std::string resource = Escaped(url.substr(path));
     LogInfo("URL : " + url.substr(0, path) + resource);
     const bool isSecure = url.starts_with("https:");
-    server.SetPort(isSecure && Port == 80 ? 443 : !isSecure && Port == 443 ? 80 : Port);
-    const std::string port = std::to_string(server.GetPort());
-    if (const std::string written = PortIn(url.substr(0, path)); !written.empty() && written != port) {
+    const std::string written = PortIn(url.substr(0, path));
+    if (written.empty() || Port != 80) server.SetPort(isSecure && Port == 80 ? 443 : !isSecure && Port == 443 ? 80 : Port);
+    if (const std::string port = std::to_string(server.GetPort()); !written.empty() && written != port) {
       LogWarning("Port " + port + " of the action counts, not port " + written + " in the URL");
     }
     call.Url = server.GetAbsoluteUri() + resource;
@@ -296,7 +296,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Section("Location")
       .Published<&T::URL>("URL").Help("Begins with http:// or https://")
       .Published<&T::Port>("Port").Default(80)
-          .Help("The port, which doesn't count in the URL: for http://host:8080/x write 8080 here. 80 stands for 443 with https")
+          .Help("Any other than 80 counts in place of the one in the URL. 80 leaves that, or means 443 with https")
       .Published<&T::Username>("Username")
       .Published<&T::Cookie>("Cookie").Encrypted().Hidden().Caption("Password")
       .Published<&T::AcceptRedirects>("AcceptRedirects").Default(false)

@@ -39,6 +39,7 @@ TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
   for (const auto& [resource, settings, end] : cases) EXPECT_THAT(Get(resource, settings), EndsWith(end)) << resource << settings;
   EXPECT_EQ(ReadAll("f") + Variable("V"), "oldold");
   EXPECT_THAT(Get("/status?code=200"), HasSubstr("? Port " + Server.Port() + " of the action counts, not port 1 in the URL"));
+  EXPECT_THAT(Log("action.inet.http.get url=http://127.0.0.1:" + Server.Port() + "/status?code=200"), EndsWith("URL Retrieved: 200\nok"));
   EXPECT_THAT(Get(elsewhere, save + " acceptredirects=true"), EndsWith("URL Retrieved: 200\nok"));
   EXPECT_EQ(ReadAll("f"), "as you like");
 }

@@ -103,6 +103,8 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
       {"Report.TXT", "does not end with", ".txt", "\"Report.TXT\" does not end with \".txt\"", false},
       {"ABC", "matches RegExp", "^a.c$", "\"ABC\" matches Regular Expression \"^a.c$\"", true},
       {"%LINE%", "=", "main", "main = main  [string comparison evaluates true]", true},
+      {"%TWO%", "=", "%PLAIN%", "a\r\nb = a\r\nb  [string comparison evaluates true]", true},
+      {"2026-02-09", "<", "2026-02-10", "2026-02-09 < 2026-02-10  [string comparison evaluates true]", true},
       {"/a/KEEP.cfg", "=", "\\\\a\\\\keep.cfg", "/a/KEEP.cfg = \\a\\keep.cfg  [string comparison evaluates true]", true},
       {"/a/b", "does not match RegExp", "a\\\\\\\\b$", "\"/a/b\" does not match Regular Expression \"a\\\\b$\"", false},
       {"\\\\b\\\\c", "is not in", "/a/b/c", "\"\\b\\c\" is not in \"/a/b/c\"", false},
@@ -120,6 +122,8 @@ variable name=D1 variabletype=btDateTime defaultvalue=2024-02-29
 variable name=D2 variabletype=btDateTime defaultvalue=2024-11-01
 variable name=PW variabletype=btPassword
 variable name=LINE defaultvalue="main\n"
+variable name=TWO
+variable name=PLAIN
 )";
   for (size_t i = 0; i < std::size(cases); ++i) {
     const auto& c = cases[i];
@@ -128,11 +132,14 @@ variable name=LINE defaultvalue="main\n"
   }
   Open(text);
   Instance->GetProject()->GetVariables()->SetVariableValue("PW", "secret");
+  Instance->GetProject()->GetVariables()->SetVariableValue("TWO", "a\r\nb\r\n");
+  Instance->GetProject()->GetVariables()->SetVariableValue("PLAIN", "a\nb");
   const std::string log = RunAgain();
   for (size_t i = 0; i < std::size(cases); ++i) {
     EXPECT_THAT(log, HasSubstr("     " + std::string(cases[i].Line) + "\n"));
     EXPECT_EQ(log.find("> then " + std::to_string(i) + "\n") != log.npos, cases[i].Holds) << cases[i].Line;
   }
+  EXPECT_THAT(log, HasSubstr("Values:\n     2026-02-09 <")) << "without a warning";
 }
 
 TEST_F(TFlowControlTest, TermsJoinAndElsePairsWithTheNearestDecision) {
@@ -153,9 +160,8 @@ action.else
             "Expression evaluated False - child actions will be skipped\n> between\n> Else\n> else\nok");
   EXPECT_THAT(Run("action.ifthen lhsstoragestring=a operatorsstoragestring=\"matches Regular Expression\" rhsstoragestring=(\n"),
               HasSubstr("! Error : Could not evaluate expression \"(\" : "));
-  EXPECT_EQ(
-      Run("action.group description=a\naction.else\n"),
-      "> a\n> Else\n! Error : An Else must stand behind an If .. Then, or be the last action of a Switch\nfailed");
+  EXPECT_EQ(Run("action.group description=a\naction.else\n"),
+            "> a\n> Else\n! Error : An Else must stand behind an If .. Then, or be the last action of a Switch\nfailed");
 }
 
 TEST_F(TFlowControlTest, OtherDecisions) {
@@ -262,6 +268,11 @@ action.group description=after
   const std::string line = "variable name=LINE defaultvalue=\"/a/b\\n\"\naction.switch switchvalue=%LINE%\n";
   EXPECT_THAT(Run(line + "  action.case casevalue=/a\\b\n"),
               AllOf(HasSubstr("Switch value: /a/b\n"), HasSubstr("? The values were compared as paths"), HasSubstr("b] matches\n")));
+  Open("variable name=V\naction.switch switchvalue=%V%\n  action.case casevalue=\"a\\nb\"\n");
+  for (const char* lines : {"a\nb\n", "a\r\nb"}) {
+    Instance->GetProject()->GetVariables()->SetVariableValue("V", lines);
+    EXPECT_THAT(RunAgain(), HasSubstr("b] matches\n"));
+  }
   EXPECT_EQ(Run("action.switch\n"), "> Switch []\n! SwitchValue is empty\nfailed");
   EXPECT_EQ(Run("action.switch switchvalue=a\n  action.case casevalue=a\n  action.delay enabled=false\n"),
             "> Switch [a]\nSwitch value: a\n! Only Case or Else Actions may be child actions of the Switch Action\nfailed");

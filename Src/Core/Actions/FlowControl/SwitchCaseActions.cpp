@@ -1,6 +1,7 @@
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
 
 namespace Brantex {
@@ -23,7 +24,8 @@ bool TMwSwitchAction::Execute() {
 
 bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex, TMwAction& asker) {
   const bool matches = HoldsForPaths(asker, FValue, caseValue, useRegex, [&](const std::string& value, const std::string& expected) {
-    return useRegex ? RegEx::IsMatch(value, expected, {RegExOption::IgnoreCase, RegExOption::MultiLine}) : Text::Same(value, expected);
+    if (useRegex) return RegEx::IsMatch(value, expected, {RegExOption::IgnoreCase, RegExOption::MultiLine});
+    return Text::Same(WithBreaks(value, "\n"), WithBreaks(expected, "\n"));
   });
   FCaseFound |= matches;
   return matches;

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Base.h"
+#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
@@ -43,14 +44,15 @@ CORVANE_ENUM(TMwSetVariableForceType, "ftDefault: As it comes", "ftString: Text"
 TVariant CreateValueType(const std::string& text);
 
 // Gives a variable a new value, or changes the one that it has. A secret value is stored encrypted and never shown.
-class TSetVariableAction : public TMwAction {
+class TSetVariableAction : public TMwAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TSetVariableAction)
   bool Execute() override;
   std::string GetFormattedDescription() override;
   void GetHiddenProperties(TStrings& list) override;
+  std::vector<std::string> GetDoubts() const override;
 
-  std::string ApplyModifier(const std::string& text);
+  std::string ApplyModifier(const TExpandedText& value);
   bool CameEncrypted() const { return FCameEncrypted; }  // then its value is a secret, whatever variable takes it
 
   std::string NewValue;
@@ -61,6 +63,8 @@ class TSetVariableAction : public TMwAction {
   bool DoExpandExpression = true;
 
  private:
+  bool Counts() const { return Modifier == TMwSetVariableModifier::smIncrement || Modifier == TMwSetVariableModifier::smDeincrement; }
+  bool CountsItself() const { return Counts() && NewValue.empty(); }  // whoever gives no number to count from means the variable itself
   void Assign();
   bool CountInOneStep();
   bool AssignDateTime();

@@ -55,6 +55,44 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
     EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
 }
 
+TEST_F(TVariablesTest, InTheNameOfAFoundFileABackslashIsALetter) {
+  WriteAll(Folder / "dir/a\\b.c\\d", "");
+  const std::string set = "  action.variable.set newvalue=%F% variablename=";
+  EXPECT_THAT(Run("variable name=F\nvariable name=N\nvariable name=E\nvariable name=P\n"
+                  "action.fileset.define filesetname=S\n  fileset basedirectory=" +
+                  (Folder / "dir") +
+                  "\n    fileset.patternlist name=PATTERNLIST\n      fileset.pattern item=*\n"
+                  "action.variable.set variablename=F newvalue=%S.File(0)%\n"
+                  "action.group\n" +
+                  set + "N modifier=smExtractFileName\n" + set + "E modifier=smExtractFileExt\n" + set + "P modifier=smExtractFilePath\n"),
+              ::testing::EndsWith("ok"));
+  EXPECT_EQ(Variable("N") + " " + Variable("E") + " " + Variable("P"), "a\\b.c\\d .c\\d " + (Folder / "dir/"));
+}
+
+TEST_F(TVariablesTest, AVariableThatNamesItselfMeansTheNextOneAbove) {
+  const std::string log = Run(R"(variable name=R
+variable name=DIR defaultvalue=data
+variable name=HOME defaultvalue=%HOME%/build
+action.forloop fromvalue=1 tovalue=2
+  action.group
+    variable name=DIR defaultvalue=%DIR%/work
+    action.group
+      variable name=DIR defaultvalue=$(DIR.ToUpper()) ismacro=true
+      action.variable.set variablename=R newvalue="%DIR% in %HOME%"
+)");
+  const std::string line = "Variable R set to: DATA/WORK in " + std::string(getenv("HOME")) + "/build\n";
+  const size_t first = log.find(line);
+  EXPECT_NE(first, log.npos) << log;
+  EXPECT_NE(log.find(line, first + 1), log.npos) << "the second pass begins as the first one";
+}
+
+TEST_F(TVariablesTest, ANumberToCountFromIsDoubted) {
+  const std::string count = "variable name=N defaultvalue=5\naction.variable.set variablename=N modifier=smIncrement ";
+  EXPECT_THAT(Run(count + "newvalue=1\n"), HasSubstr("? N gets the same number each time"));
+  EXPECT_THAT(Run(count + "newvalue=%N%\n"), Not(HasSubstr("? ")));
+  EXPECT_EQ(Variable("N"), "6");
+}
+
 TEST_F(TVariablesTest, BranchesThatCountTogetherLoseNoStep) {
   std::string text = "variable name=N defaultvalue=0\naction.group.parallel\n";
   for (int branch = 0; branch < 4; ++branch)

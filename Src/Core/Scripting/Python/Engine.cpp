@@ -68,7 +68,7 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
     params.AddNamedParam("Action", TScriptParamType::ptConst).ParamValue = FAction;
     std::string error;
     try {
-      if (Execute(params, {{name, "Result = " + std::string(Text::Trim(expression))}}))
+      if (Execute(params, {{name, "Result = " + std::string(Text::Trim(expression))}}, true))
         return ToAnswer(params.GetValue("Result"), "name != \"\" or len(items) > 0");
     } catch (const EScriptError& e) {
       error = e.TextWithSource();
@@ -87,13 +87,14 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
   static bool IsTrue(const TVariant& value) { return value.IsBoolean() ? value.ToBool() : !value.IsEmptyOrNull(); }
 
   // False: the script wrote errors, which the action has logged. The last unit is the script itself.
-  bool Execute(TScriptParams& params, std::vector<TScriptUnit> units) {
+  bool Execute(TScriptParams& params, std::vector<TScriptUnit> units, bool isCondition = false) {
     TRun run(*this);
     AddSources(units, params);
     bool hasErrors = false;
     auto script = std::make_shared<Python::TScript>();
     const std::string own = units.back().Name;
     script->Units = std::move(units);
+    script->IsCondition = isCondition;
     if (const PProject project = FAction ? FAction->GetProject() : nullptr)
       script->Project = Supports<TObject>(project->GetVariables());  // a proxy has the same
     script->LibraryFolder = TPathUtils::Native(ScriptSettings()->PythonLibraryDir);

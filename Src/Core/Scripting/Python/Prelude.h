@@ -242,6 +242,9 @@ class Project:
     def __init__(self):
         self.path, self.modules = list(OWN_PATH), {}
 
+    def __del__(self):
+        gc.unfreeze()  # see run
+
 
 class Path(MutableSequence):
     """sys.path, of which every project has its own."""
@@ -584,9 +587,10 @@ def execute(units, scope):
     return None if isinstance(failure, SystemExit) and failure.code in (None, 0) else failure
 
 
-def run(project, site, library, units, variables):
+def run(project, site, library, units, variables, is_condition):
     """Runs the texts in one scope. What they leave in the variables, and why they failed."""
     scope = {"__name__": "__main__", "__builtins__": Names(site), **variables}
+    running.add(id(scope))
     current.project, current.script = project or modules.project, scope
     threading.current_thread()._daemonic = False  # the threads that it starts inherit this
     is_serving = False
@@ -606,12 +610,17 @@ def run(project, site, library, units, variables):
         return None, (text, is_syntax, *place_of(error, names))
     finally:
         keep_path()
+        failure = None
+        if not is_condition:  # which must be quick
+            gc.collect()  # orders them: a text that an object in a circle has still to write comes before its file is closed
         if not is_serving:
             scope.clear()
-        if id(scope) in with_threads:
-            with_threads.discard(id(scope))
-            if any(getattr(thread, "_corvane_script", None) is scope for thread in threading.enumerate()):
-                gc.collect()  # a pool ends when nobody has it any more
+        with_threads.discard(id(scope))
+        running.discard(id(scope))
+        if not is_condition:
+            gc.collect()  # as at a program's end: also a pool of threads ends when nobody has it any more
+            if not running:
+                gc.freeze()  # what is left lasts, and the next script need not look through it
         vars(current).clear()
         forks.finish()
 
@@ -621,7 +630,7 @@ def write_to_console(consoles=(sys.__stdout__, sys.__stderr__)):
 
 
 current = threading.local()  # the project and the script that the thread works for
-with_threads = set()  # the IDs of scripts that have started some
+running, with_threads = set(), set()  # the IDs of scripts, and of those that have started some
 OWN_PATH, OWN_FOLDERS = sys.path, tuple(folder + "/" for folder in sys.path)
 modules = Modules()
 modules.project = Project()

@@ -184,9 +184,9 @@ void TScript::Execute() {
     PyList_Append(units, TRef(PyTuple_Pack(2, static_cast<PyObject*>(ToPython(unit.Name)), static_cast<PyObject*>(ToPython(unit.Text)))));
   for (TVariable& v : Variables) PyDict_SetItem(variables, ToPython(v.Name), ToPython(FRun, std::exchange(v.Value, {})));
   TRef site = ToPython(FRun, std::exchange(FNames, nullptr), false);
-  TRef answer(PyObject_CallFunction(Prelude("run"), "OOOOO", static_cast<PyObject*>(ModulesOf(Project)), static_cast<PyObject*>(site),
+  TRef answer(PyObject_CallFunction(Prelude("run"), "OOOOOi", static_cast<PyObject*>(ModulesOf(Project)), static_cast<PyObject*>(site),
                                     static_cast<PyObject*>(ToPython(LibraryFolder)), static_cast<PyObject*>(units),
-                                    static_cast<PyObject*>(variables)));
+                                    static_cast<PyObject*>(variables), int(IsCondition)));
   for (int i = 0; i < 3; ++i) {
     if (!FLines[i].empty()) Write(TStream(i), FLines[i].ends_with('\r') ? " \n" : "\n");  // what was to be written over
   }

@@ -18,6 +18,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   std::vector<TVariable> Variables;                                     // of that scope
   std::shared_ptr<TObject> Project;                                     // its scripts share their modules; null: that of no project
   std::string LibraryFolder;                                            // where it finds modules too; may be empty
+  bool IsCondition = false;                                             // which must be quick
   std::function<void(TStream stream, const std::string& line)> OnLine;  // what it writes; on the thread of the run
 
   // `names` is an IDispatch whose members are the names that the script doesn't declare. Raises EScriptError, and EScriptStopped at the

@@ -339,6 +339,8 @@ bool TBrantexAssemblyInfo::UpdateAttribute(const TSection& section, const TAttri
 std::string TBrantexAssemblyInfo::ToSource(const TEntry& entry, const std::string& old) const {
   const std::string key = KeyOf(entry.Name), prefix = PrefixOf(old);
   if (entry.IsQuoted) return Literal(entry.Value, prefix);
+  const bool isVerbatim = prefix == kVerbatim && entry.Value.starts_with('"') && IsOneText({kVerbatim + entry.Value, FSyntax->Language});
+  if (isVerbatim) return kVerbatim + entry.Value;
   const TSourceCode code(entry.Value, FSyntax->Language);
   if (IsExpression(code)) return entry.Value;
   if (IsVersion(key) && RegEx::IsMatch(entry.Value, R"(^[A-Za-z_]\w*(\.\w+)*$)")) return entry.Value;

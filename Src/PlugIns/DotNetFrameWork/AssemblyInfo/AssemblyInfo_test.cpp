@@ -97,6 +97,8 @@ TEST(AssemblyInfo, ValuesWithoutQuotesAreTextsOrSource) {
       {"AssemblyTitle", "\"x\"", "\"Shop \" + \"Web\"", "\"Shop \" + \"Web\""},
       {"AssemblyTitle", "\"x\"", "say \"hi\"", "\"say \\\"hi\\\"\""},
       {"AssemblyTitle", "\"x\"", "@\"C:\\x\"", "@\"C:\\x\""},
+      {"AssemblyTitle", "@\"C:\\old\"", "\"D:\\new\"", "@\"D:\\new\""},
+      {"AssemblyTitle", "@\"x\"", "\"say \\\"hi\\\"\"", "\"say \\\"hi\\\"\""},
       {"AssemblyVersion", "\"1\"", "1.2", "\"1.2\""},
       {"AssemblyVersion", "\"1\"", "V.Number", "V.Number"},
       {"AssemblyMetadata", "\"Commit\", \"abc\"", "\"Commit\", \"def\"", "\"Commit\", \"def\""},

@@ -175,12 +175,32 @@ TEST_F(TFTPActionsTest, AFolderFollowsTheFilesBesideIt) {
 }
 
 TEST_F(TFTPActionsTest, AFailedDownloadLeavesTheOldFile) {
-  Start({"drop:RETR"});
-  WriteAll("server/f", "new");
-  WriteAll("out/f", "old");
-  EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=f downloaddir=out usefilename=true allowoverwrite=true"),
-              EndsWith("failed"));
-  EXPECT_EQ(Tree("out"), "f=old");
+  const std::string download = "action.ftp.file.download filename=f downloaddir=out usefilename=true allowoverwrite=true",
+                    mirror = "action.ftp.mirror localdir=out mirroroperation=moRemoteToLocal checkfilesize=true";
+  for (const auto& [option, action] : {std::pair("drop:RETR", download), {"early", download}, {"early", mirror}}) {
+    std::filesystem::remove("server");
+    Start({option});
+    WriteAll("server/f", "newer");
+    WriteAll("out/f", "old");
+    EXPECT_THAT(RunWith(action + " connectionname=S"), EndsWith("failed")) << option;
+    EXPECT_EQ(Tree("out"), "f=old");
+  }
+}
+
+// What this server says when nothing matches, it also says of folders that aren't there, and of masks, which it doesn't know.
+TEST_F(TFTPActionsTest, AFolderWithoutSuchFilesIsListedAsEmpty) {
+  Start();
+  WriteAll("server/in/a.txt", "");
+  const std::string list = "action.ftp.dir.list connectionname=S filespec=";
+  EXPECT_THAT(RunWith(list + "in/*.csv\n" + list + "*.csv\naction.ftp.file.getsize connectionname=S filename=in/a.txt"),
+              HasSubstr("Listed current directory\n> FTP Get File Size"));
+  EXPECT_THAT(RunWith(list + "in/*.txt"), EndsWith("failed"));
+  EXPECT_THAT(RunWith(list + "none/*.csv"), EndsWith("! none: No such file or directory.\nfailed"));
+  std::filesystem::remove("server");
+  Start({"refuse:NLST"});  // as some do where there is nothing
+  EXPECT_THAT(RunWith(list), EndsWith("Listed current directory\nok"));
+  WriteAll("server/a", "");
+  EXPECT_THAT(RunWith(list), EndsWith("! Refused.\nfailed"));
 }
 
 // The login's own folder may hold other files of the same names.
@@ -262,14 +282,14 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_EQ(Tree("server/."), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt");
   EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Deleted")), EndsWith("FTP Mirror succeeded\nok")));
   const std::string down = mirror + " mirroroperation=moRemoteToLocal";
-  WriteAll("server/sub/new", "n");
+  WriteAll("server/sub/new\\1", "n");
   const pid_t gone = fork();
   if (gone == 0) _exit(0);
   waitpid(gone, nullptr, 0);
   WriteAll(Text::Replace(UnfinishedNameFor("loc/gone/x"), "-" + std::to_string(getpid()) + "-", "-" + std::to_string(gone) + "-"),
            "of a run that was killed");
   EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
-  EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n tmp/ tmp/x.o=loc/tmp/x.o");
+  EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new\\1=n tmp/ tmp/x.o=loc/tmp/x.o");
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
 }
 

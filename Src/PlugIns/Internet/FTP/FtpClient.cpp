@@ -184,6 +184,9 @@ std::string TFtpReply::Words() const {
 
 bool TFtpReply::IsNoFolder() const { return Text::Lower(Words()).find("not a directory") != std::string::npos; }
 
+EFtpReply::EFtpReply(const TFtpReply& reply, const std::string& about)
+    : Exception((reply.Words().find(about) == std::string::npos ? about + ": " : "") + reply.Words()), Reply(reply) {}
+
 TFtpClient::TFtpClient(TFtpSettings settings, TEvents events, int stopHandle)
     : FSettings(std::move(settings)), FEvents(std::move(events)), FStopHandle(stopHandle) {}
 
@@ -366,6 +369,10 @@ bool TFtpClient::IsConnected() {
 }
 
 // ---- Files and folders -----------------------------------------------------------------------------------------------------------------
+
+void TFtpClient::ChangeFolder(const std::string& path) {
+  if (const TFtpReply reply = Send("CWD " + path); reply.Code / 100 != 2) throw EFtpReply(reply, path);
+}
 
 std::string TFtpClient::CurrentFolder() {
   const std::string text = Require("PWD", 257).Text();
@@ -736,7 +743,7 @@ void TFtpClient::Download(const std::string& path, const TTarget& target, int64_
     target(lineEnds.End());
   };
   Transfer("RETR " + path, from, FSettings.Ascii, receive, state);
-  if (state.WasCut && (FSettings.Ascii || SizeOf(path) != done)) throw ESocketError("The file didn't come to its end");
+  if (state.WasCut && (FSettings.Ascii || SizeOf(path) != done)) throw Exception("The file didn't come to its end");
 }
 
 }  // namespace Brantex

@@ -20,7 +20,7 @@ struct TFtpReply {
 
 // A command that the server refused. The connection stays as it was.
 struct EFtpReply : Exception {
-  explicit EFtpReply(const TFtpReply& reply) : Exception(reply.Words()), Reply(reply) {}
+  explicit EFtpReply(const TFtpReply& reply, const std::string& about = {});  // what the server may not have named
   TFtpReply Reply;
 };
 
@@ -84,7 +84,7 @@ class TFtpClient {
   bool Has(std::string_view feature) const { return FFeatures.contains(std::string(feature)); }
 
   std::string CurrentFolder();
-  void ChangeFolder(const std::string& path) { Require("CWD " + path, 2); }
+  void ChangeFolder(const std::string& path);
   void Conclude(const std::function<void(TFtpClient& client)>& work);  // after a stop too, if the server answers soon
   void ChangeUp() { Require("CDUP", 2); }
   void MakeFolder(const std::string& path) { Require("MKD " + path, 2); }

@@ -371,7 +371,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
 TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
   const bool isFolder = entry.Kind == TMirrorEntry::Folder;
   if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); })) {
-    return TMirrorPlan::TRules::OutOfScope;
+    return TMirrorPlan::TRules::LeftAlone;
   }
   const std::string piped = "|" + Piped(path);
   const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
@@ -384,7 +384,7 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
     if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
     if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
-    return rule.Expression ? TMirrorPlan::TRules::Excluded : TMirrorPlan::TRules::OutOfScope;
+    return rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
   }
   return TMirrorPlan::TRules::Included;
 }
@@ -392,12 +392,17 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.
 void TFTPMirrorAction::MeasureClock(TRun& run) {
   TFtpClient& client = run.Connection.Client();
-  run.SetsDates = MirrorDateTime && client.CanSetModifiedTime();
-  if (MirrorDateTime && !run.SetsDates && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
+  const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote;
+  const auto say = [&](const std::string& text) {  // who only fetches has nothing to do with it, and often no right to try
+    if (isUpload) LogInfo(text);
+  };
+  run.SetsDates = isUpload && MirrorDateTime && client.CanSetModifiedTime();
+  if (isUpload && MirrorDateTime && !run.SetsDates) {
     ActionLog().WarnOnce("MFMT", "Server does not support the extensions MFMT or MDTM so server file date and times will not be updated.");
   }
-  if (SkipSkewCheck) return LogInfo("Skipped Calculation of Server Time Skew");
-  LogInfo("Calculating Server Time Skew...");
+  if (SkipSkewCheck) return say("Skipped Calculation of Server Time Skew");
+  if (!isUpload && !MirrorDateTime) return;
+  say("Calculating Server Time Skew...");
   const std::string probe = TFileInfo::GetTemporaryFileName("mw"), name = FileOps::NameOf(probe);
   TFinally deleteProbe([&] { unlink(probe.c_str()); });
   TFtpEntry shown;
@@ -411,8 +416,10 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
   const int64_t start = time(nullptr);
   try {
     run.Connection.UploadFile(probe, name);
-  } catch (const EFtpReply& e) {
-    return LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
+  } catch (const Exception& e) {
+    if (dynamic_cast<const EStopped*>(&e) || !run.Connection.IsConnected()) throw;
+    if (isUpload) LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
+    return;
   }
   TFinally deleteRemoteProbe([&] {
     try {
@@ -436,8 +443,8 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
     if (run.SetsDates) run.SetDateSkew = other - *shown.Modified;
     else LogWarning("Skew check failed to alter time on file on remote server.");
   }
-  LogInfo("Server Time Skew : " + std::to_string(run.ClockSkew) + " seconds");
-  if (MirrorDateTime) LogInfo("Server Set File Date & Time Skew : " + std::to_string(run.SetDateSkew) + " seconds");
+  say("Server Time Skew : " + std::to_string(run.ClockSkew) + " seconds");
+  if (MirrorDateTime) say("Server Set File Date & Time Skew : " + std::to_string(run.SetDateSkew) + " seconds");
 }
 
 // ---- One step --------------------------------------------------------------------------------------------------------------------------
@@ -575,7 +582,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
-    bool isTimeout = false, isFull = false;
+    std::exception_ptr failure;
     TFtpTransferState now;
     try {
       run.Folders.Enter(folder);
@@ -592,19 +599,16 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       }
       throw;
     } catch (const Exception& e) {
+      const bool isUnreadable = dynamic_cast<const EOSError*>(&e) && !sent.HasBegun && !now.HasBegun;
+      if (isUnreadable) throw;  // here, which no other try changes
       reason = e.Message();
-      isTimeout = dynamic_cast<const ESocketTimeout*>(&e);
-      isFull = IsDiskFull(e);
+      failure = std::current_exception();
     }
     const bool canResume = from == 0 || now.HasBegun;  // some servers refuse it
     if (now.HasBegun) sent = now;
     LogInfo("Uploading [" + name + "] failed : [" + reason + "].");
-    const auto fail = [&] {
-      if (isTimeout) throw ESocketTimeout(reason);  // which gets an advice of its own
-      if (isFull) throw EOSError("[" + target + "]: " + reason, ENOSPC);
-      throw Exception("[" + target + "]: " + reason);
-    };
-    if (attempt == attempts && !sent.HasBegun && run.Connection.IsConnected()) fail();  // refused: there is nothing to look for
+    const bool isRefused = !sent.HasBegun && run.Connection.IsConnected();
+    if (attempt == attempts && isRefused) std::rethrow_exception(failure);  // there is nothing to look for
     const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
     LogWarning(prefix);
     if (RetryOptions->EnableRetryDelay) {
@@ -628,7 +632,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       continue;
     }
     if (sent.HasBegun) DeleteHalf(run, target, trace);
-    fail();
+    std::rethrow_exception(failure);
   }
 }
 

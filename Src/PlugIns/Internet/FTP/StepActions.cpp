@@ -3,6 +3,7 @@
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/Utils/Masks.h"
 
 namespace Brantex {
 
@@ -68,12 +69,36 @@ bool TFTPGetRemoteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   });
 }
 
+// Some servers call it a failure when nothing matches, as they do when they know no masks, or when the folder isn't there: then this raises.
+static bool HasMatch(TFTPConnectObject& connection, const std::string& spec) {
+  const std::string before = connection.GetRemoteDir();
+  TFinally goBack([&] { connection.ReturnTo(before); });
+  const size_t slash = spec.rfind('/');
+  if (slash != spec.npos) connection.Client().ChangeFolder(spec.substr(0, std::max<size_t>(slash, 1)));
+  const std::string name = spec.substr(slash + 1);
+  const TWildcard mask(name.empty() ? "*" : name);
+  try {
+    return std::ranges::any_of(connection.Client().List(), [&](const TFtpEntry& entry) { return mask.Matches(entry.Name); });
+  } catch (const EFtpReply&) {  // it says so of every empty folder
+    return false;
+  }
+}
+
+static std::string ListText(TFTPConnectObject& connection, const std::string& spec, bool details) {
+  try {
+    return connection.Client().ListText(spec, details);
+  } catch (const EFtpReply& e) {
+    if ((e.Reply.Code != 450 && e.Reply.Code != 550) || HasMatch(connection, spec)) throw;
+    return {};
+  }
+}
+
 bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string spec;
   if (!TryExpandExpression("File spec", FileSpec, spec, false)) return false;
   return Attempt("List directory failed.", [&] {
     std::string listing;
-    for (const std::string& line : Text::SplitLines(connection.Client().ListText(spec, DetailedListing))) listing += line + "\r\n";
+    for (const std::string& line : Text::SplitLines(ListText(connection, spec, DetailedListing))) listing += line + "\r\n";
     if (ListToMwLog) LogInfo(listing);
     else LogSuccess("Listed current directory");
     if (!MwVariable.empty()) Store(MwVariable, listing);

@@ -11,7 +11,7 @@ namespace Brantex::Test {
 // stays), "says:552 STOR" (likewise, but half of the new file stays), "renames" (stores no blanks in names), "hides" (calls links what they
 // lead to), "tells" (does so to who has entered, too, but not to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut"
 // (ends data without a word of TLS, that of the file "half" too early), "climbs" (lists "../up"), "dots" (lists each folder itself, too,
-// but for "locked", of which it shows nothing), "slow" (waits before it answers a transfer), "injects" (an answer before TLS begins).
+// but for "locked", of which it shows nothing), "slow" (waits before it answers a transfer), "early" (sends half of each file), "injects" (an answer before TLS begins).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -59,6 +59,11 @@ class Handler(base):
         if any(seen[-1].startswith(o[9:]) for o in options if o.startswith('says:4')):
             file += '.refused'
         return base.ftp_STOR(self, file, mode)
+    def ftp_RETR(self, file):
+        if 'early' not in options:
+            return base.ftp_RETR(self, file)
+        with open(file, 'rb') as f:
+            self.push_dtp_data(f.read(os.path.getsize(file) // 2), cmd='RETR')
     def pre_process_command(self, line, cmd, arg):
         seen.append(line)
         if 'drop:%s#%d' % (line, seen.count(line)) in options:

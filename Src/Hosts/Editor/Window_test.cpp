@@ -318,6 +318,8 @@ TEST(Editor, FindsWhatPeopleMeanFirst) {
   TTestEditor editor;
   editor.Window->New();
   const std::pair<const char*, const char*> searches[] = {{"shell", "Run DOS Command / Batch File"},
+                                                          {"command", "Run DOS Command / Batch File"},
+                                                          {"old", "FileSet define"},
                                                           {"rm", "Delete File(s)"},
                                                           {"loop", "For Loop"},
                                                           {"folder", "Folder Iterator"},
@@ -534,6 +536,9 @@ TEST(Editor, TakesTheNameOfAVariableAsItIsTyped) {
   editor.Type("NOW");
   EXPECT_EQ(list->currentText(), "NOW") << "and none of the machine's that begins so";
   EXPECT_NE(editor.Window->Document()->Text().find("= NOW"), std::string::npos);
+  EXPECT_FALSE(editor.Window->Document()->Project()->GetVariables()->ContainsVariable("NOW"));
+  editor.Press(Qt::Key_Return, {}, "\r");
+  EXPECT_TRUE(editor.Window->Document()->Project()->GetVariables()->ContainsVariable("NOW"));
 }
 
 TEST(Editor, KeepsTheLinesOfACommand) {

@@ -7,6 +7,7 @@
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Masks.h"
@@ -379,14 +380,16 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
     const size_t begin = rule.IsAnywhere ? piped.size() - entry.Name.size() : 1;
     return rule.Mask->Matches(text) || rule.Mask->Matches(std::string_view(text).substr(begin));
   };
+  auto verdict = TMirrorPlan::TRules::Included;
   for (const TRun::TExclusion& rule : run.Exclusions) {
     const std::string text = rule.HasSlash ? "/" + path : piped;
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
     if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
-    if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
-    return rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
+    verdict = rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
+    if (verdict == TMirrorPlan::TRules::LeftAlone) break;  // which protects it, whatever else names it
   }
-  return TMirrorPlan::TRules::Included;
+  if (LogExcludedFiles && verdict != TMirrorPlan::TRules::Included) LogInfo("Excluded: " + entry.Name);
+  return verdict;
 }
 
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.
@@ -735,8 +738,8 @@ void TFTPMirrorAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TFTPMirrorAction::AddChildObject(const TSerializable& child) {
-  if (auto retry = Supports<TFTPRetryOptions>(child)) RetryOptions = retry;
-  else if (auto logging = Supports<TFTPLoggingOptions>(child)) LoggingOptions = logging;
+  if (auto retry = Supports<TFTPRetryOptions>(child)) TReadingProblems::TakePlace(RetryOptions, retry);
+  else if (auto logging = Supports<TFTPLoggingOptions>(child)) TReadingProblems::TakePlace(LoggingOptions, logging);
   else TFTPBaseAction::AddChildObject(child);
 }
 
@@ -771,7 +774,7 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
 // clang-format off
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
-  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction").Deletes()
       .Title("FTP Mirror").HelpPage(11035)
       .StoredAs("action.ftp.mirror")
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "

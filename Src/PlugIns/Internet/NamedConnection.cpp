@@ -1,17 +1,18 @@
 #include "PlugIns/Internet/NamedConnection.h"
 
 #include "Core/Actions/ObjectDefineAction.h"
+#include "Platform/Sockets.h"
 #include "Platform/StopScope.h"
+#include "Platform/TlsSocket.h"
 
 namespace Brantex {
 
-bool IsDiskFull(const std::exception& failure) {
-  const auto* error = dynamic_cast<const EOSError*>(&failure);
-  return error && (error->Code == ENOSPC || error->Code == EDQUOT);
-}
-
 bool ConcernsOneFile(const std::exception& failure, INamedConnection& connection) {
-  return !dynamic_cast<const EStopped*>(&failure) && !IsDiskFull(failure) && connection.IsConnected();
+  const auto* error = dynamic_cast<const EOSError*>(&failure);
+  const bool isFull = error && (error->Code == ENOSPC || error->Code == EDQUOT);
+  const bool isOfConnection = dynamic_cast<const ESocketError*>(&failure) || dynamic_cast<const EConnectionFailed*>(&failure) ||
+                              dynamic_cast<const EBrokenOff*>(&failure);
+  return !isFull && !isOfConnection && !dynamic_cast<const EStopped*>(&failure) && connection.IsConnected();
 }
 
 void TConnectionUser::SignalStop() {

@@ -14,10 +14,13 @@ class INamedConnection : public IProjectObject {
   virtual bool IsConnected() = 0;
 };
 
-bool IsDiskFull(const std::exception& failure);
+// A file that the server had begun to take: it is likely to break off the next one, too, such as for a full disk.
+struct EBrokenOff : Exception {
+  using Exception::Exception;
+};
 
-// Of many files, one that can't be read or written doesn't keep the others. False for what concerns them all: a stop, a lost connection, a full
-// disk here or there.
+// Of many files, one that can't be read or written doesn't keep the others. False for what concerns them all: a stop, a lost connection, a
+// server that breaks off, a full disk here.
 bool ConcernsOneFile(const std::exception& failure, INamedConnection& connection);
 
 // Base of the actions that use such a connection: what ends them ends its waits.

@@ -743,7 +743,7 @@ void TFtpClient::Download(const std::string& path, const TTarget& target, int64_
     target(lineEnds.End());
   };
   Transfer("RETR " + path, from, FSettings.Ascii, receive, state);
-  if (state.WasCut && (FSettings.Ascii || SizeOf(path) != done)) throw ESocketError("The file didn't come to its end");
+  if (state.WasCut && (FSettings.Ascii || SizeOf(path) != done)) throw Exception("The file didn't come to its end");
 }
 
 }  // namespace Brantex

@@ -179,7 +179,7 @@ TEST_F(TFtpClientTest, DataThatEndsWithoutAWordIsWholeWhenItsSizeIs) {
   EXPECT_FALSE(Client->Shows("b"));  // nobody knows
   EXPECT_EQ(Download("a"), text);
   WriteAll(Server->Files() + "/half", text);
-  EXPECT_THROW(Download("half"), ESocketError);
+  EXPECT_THROW(Download("half"), Exception);
 }
 
 TEST_F(TFtpClientTest, AnArgumentIsNoFurtherCommand) {

@@ -373,7 +373,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
 TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
   const bool isFolder = entry.Kind == TMirrorEntry::Folder;
   if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); })) {
-    return TMirrorPlan::TRules::OutOfScope;
+    return TMirrorPlan::TRules::LeftAlone;
   }
   const std::string piped = "|" + Piped(path);
   const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
@@ -386,7 +386,7 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
     if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
     if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
-    return rule.Expression ? TMirrorPlan::TRules::Excluded : TMirrorPlan::TRules::OutOfScope;
+    return rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
   }
   return TMirrorPlan::TRules::Included;
 }
@@ -419,7 +419,7 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
   try {
     run.Connection.UploadFile(probe, name);
   } catch (const Exception& e) {
-    if (!IsDiskFull(e) && !ConcernsOneFile(e, run.Connection)) throw;
+    if (dynamic_cast<const EStopped*>(&e) || !run.Connection.IsConnected()) throw;
     if (isUpload) LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
     return;
   }
@@ -584,7 +584,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
-    bool isTimeout = false, isFull = false;
+    std::exception_ptr failure;
     TFtpTransferState now;
     try {
       run.Folders.Enter(folder);
@@ -601,19 +601,16 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       }
       throw;
     } catch (const Exception& e) {
+      const bool isUnreadable = dynamic_cast<const EOSError*>(&e) && !sent.HasBegun && !now.HasBegun;
+      if (isUnreadable) throw;  // here, which no other try changes
       reason = e.Message();
-      isTimeout = dynamic_cast<const ESocketTimeout*>(&e);
-      isFull = IsDiskFull(e);
+      failure = std::current_exception();
     }
     const bool canResume = from == 0 || now.HasBegun;  // some servers refuse it
     if (now.HasBegun) sent = now;
     LogInfo("Uploading [" + name + "] failed : [" + reason + "].");
-    const auto fail = [&] {
-      if (isTimeout) throw ESocketTimeout(reason);  // which gets an advice of its own
-      if (isFull) throw EOSError("[" + target + "]: " + reason, ENOSPC);
-      throw Exception("[" + target + "]: " + reason);
-    };
-    if (attempt == attempts && !sent.HasBegun && run.Connection.IsConnected()) fail();  // refused: there is nothing to look for
+    const bool isRefused = !sent.HasBegun && run.Connection.IsConnected();
+    if (attempt == attempts && isRefused) std::rethrow_exception(failure);  // there is nothing to look for
     const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
     LogWarning(prefix);
     if (RetryOptions->EnableRetryDelay) {
@@ -637,7 +634,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
       continue;
     }
     if (sent.HasBegun) DeleteHalf(run, target, trace);
-    fail();
+    std::rethrow_exception(failure);
   }
 }
 

@@ -81,7 +81,7 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
           else CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
         });
         if (!pairs[i] && FSteps.size() > before) FNewNames[target].push_back(entry.Name);
-      } else if (verdict == TRules::Excluded && pairs[i]) {
+      } else if (verdict == TRules::Missing && pairs[i]) {
         isPaired[size_t(pairs[i] - to.data())] = false;  // there is no such thing in the source, as far as the mirror is concerned
       }
     }
@@ -155,7 +155,7 @@ bool TMirrorPlan::IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) cons
 bool TMirrorPlan::Delete(const std::optional<std::string>& folder, const std::string& target, const TMirrorEntry& entry,
                          std::vector<TMirrorStep>& steps) {
   FRules.GoOn();
-  if (FRules.Judge(target, entry) == TRules::OutOfScope) return false;
+  if (FRules.Judge(target, entry) == TRules::LeftAlone) return false;
   bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink, isEmpty = true;
   if (isFolder) {
     const std::vector<TMirrorEntry> children = FTarget.ListToDelete(target);

@@ -54,7 +54,7 @@ class TMirrorPlan {
     int64_t SourceClock = 0, TargetClock = 0;  // how many seconds the times of a side are ahead
   };
   struct TRules {
-    enum TVerdict { Included, Excluded, OutOfScope };  // what is out of scope is neither brought nor taken away
+    enum TVerdict { Included, Missing, LeftAlone };  // as if the source didn't have it; neither brought nor taken away
     std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
     std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides

@@ -52,8 +52,8 @@ std::string Plan(const TCase& c) {
   std::string failures;
   TMirrorPlan::TRules rules{.Judge =
                                 [&](const std::string& path, const TMirrorEntry& entry) {
-                                  if (path.ends_with("missing")) return TMirrorPlan::TRules::Excluded;
-                                  return path.ends_with("alone") ? TMirrorPlan::TRules::OutOfScope : TMirrorPlan::TRules::Included;
+                                  if (path.ends_with("missing")) return TMirrorPlan::TRules::Missing;
+                                  return path.ends_with("alone") ? TMirrorPlan::TRules::LeftAlone : TMirrorPlan::TRules::Included;
                                 },
                             .GoOn = [] {},
                             .PassOver =

@@ -200,8 +200,9 @@ void TSFTPConnectionObject::Send(const std::string& source, const std::string& p
     if (!how.HasBegun) throw;
     const bool isFull = e.Status == TSftpStatus::Failure && IsFull(ExtractRemoteDirectory(path));  // as long as the half lies there
     FHalves[path] = how.Sent, RemoveHalf(path);
-    if (isFull) throw EOSError("There is no space left on the server", ENOSPC);
-    throw;
+    if (how.IsOwnerRefused) throw;
+    const char* room = how.Owner ? ": the new file needs room beside the old one, which stays until then" : "";
+    throw EBrokenOff(isFull ? std::string("There is no space left on the server") + room : e.Message());
   } catch (const std::exception&) {
     if (how.HasBegun) FHalves[path] = how.Sent, RemoveHalf(path);
     throw;
@@ -320,11 +321,8 @@ void TSFTPConnectionObject::Replace(const std::string& source, const std::string
       .Overwrite = true, .Permissions = old.Permissions.value_or(0644) & 0777, .IsExact = old.Permissions.has_value(), .Owner = &old};
   try {
     Send(source, temporary, how);
-  } catch (const EOSError& e) {
-    if (IsDiskFull(e)) throw EOSError(e.Message() + ": the new file needs room beside the old one, which stays until then", e.Code);
-    throw;
   } catch (const ESftpError&) {
-    if (!how.IsOwnerRefused && (how.HasBegun || IsFull(ExtractRemoteDirectory(real)))) throw;
+    if (!how.IsOwnerRefused && IsFull(ExtractRemoteDirectory(real))) throw;
     return sendDirectly();
   }
   try {

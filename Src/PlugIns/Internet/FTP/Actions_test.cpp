@@ -321,6 +321,7 @@ TEST_F(TFTPActionsTest, WhatAMirrorLeavesOutTakesNothingElseAlong) {
                                     {"excludelist=RegEx=^(?!/log).", "log/ log/a= login.html= logo.gif="},
                                     {"excludelist=RegEx=^(?!/log/).+", "log/ log/a="},
                                     {"excludelist=\"File Mask=|log|*\\nFile Name=\\nFile Name=.env\"", all.c_str()},
+                                    {"excludelist=\"RegEx=/log/\\nFile Mask=log\"", all.c_str()},
                                     {"usefilespec=true filespec=*.html", all.c_str()},
                                     {"usefilespec=true filespec=\"gif, html\"", all.c_str()},
                                     {"usefilespec=true filespec=*.*", all.c_str()},

@@ -381,14 +381,16 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
     const size_t begin = rule.IsAnywhere ? piped.size() - entry.Name.size() : 1;
     return rule.Mask->Matches(text) || rule.Mask->Matches(std::string_view(text).substr(begin));
   };
+  auto verdict = TMirrorPlan::TRules::Included;
   for (const TRun::TExclusion& rule : run.Exclusions) {
     const std::string text = rule.HasSlash ? "/" + path : piped;
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
     if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
-    if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
-    return rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
+    verdict = rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
+    if (verdict == TMirrorPlan::TRules::LeftAlone) break;  // which protects it, whatever else names it
   }
-  return TMirrorPlan::TRules::Included;
+  if (LogExcludedFiles && verdict != TMirrorPlan::TRules::Included) LogInfo("Excluded: " + entry.Name);
+  return verdict;
 }
 
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.

@@ -455,11 +455,9 @@ class TProjectCheck::TChecker {
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, InBrackets(HowToWriteSigns(text, message)));
+        CheckVariable(action, property, name, HowToWriteSigns(text, message).empty() ? "" : IfNoneIsMeant(action, text));
     }
   }
-
-  static std::string InBrackets(const std::string& text) { return text.empty() ? text : " (" + text + ")"; }
 
   void CheckForm(const PAction& action, const std::string& property, const std::string& text, const std::string& errors,
                  std::set<std::string>& told) {
@@ -469,7 +467,24 @@ class TProjectCheck::TChecker {
     const bool isDollar = text.find("$(") != text.npos;
     const bool isOfForm = errors.starts_with(start) && (first.starts_with("Expected ") || first.starts_with("Empty "));
     if (!isOfForm || (text.find("://") != text.npos && !isDollar) || !told.insert(text).second) return;  // an address may hold %20
-    Add(action, property, "holds an expression that can't be read: " + first + InBrackets(HowToWriteSigns(text, errors)));
+    const std::string plain = IfNoneIsMeant(action, text);
+    Add(action, property, "holds an expression that can't be read" + (plain.empty() ? ": " + first : plain));
+  }
+
+  // How to write $(date +%F) for a shell: the lines with signs that begin neither a variable nor a function.
+  std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
+    static const TRegularExpression signs(R"(%%|\$\$\(|\$\([\w.]+[.(]|%!?(\w+)%|\$\((\w+)\)|%|\$\()", {});
+    std::string lines;
+    for (const std::string& line : Text::SplitLines(text)) {
+      const std::string plain = signs.Replace(line, [&](const TMatch& match) {
+        const std::string sign = match.Value(), name = match.GroupValue(1) + match.GroupValue(2);
+        const bool isPlain =
+            name.empty() ? sign == "%" || sign == "$(" : (sign[0] == '$' || name.size() == 1) && !IsVariable(*action, name);
+        return !isPlain ? sign : sign[0] == '$' ? "$" + sign : Text::Replace(sign, "%", "%%");
+      });
+      if (plain != line) lines += (lines.empty() ? "" : "\n") + plain;
+    }
+    return lines.empty() ? lines : ". If none is meant, write: " + lines;
   }
 
   void CheckObject(const PAction& action, const TProperty& property, const std::string& name) {

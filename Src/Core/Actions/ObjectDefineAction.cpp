@@ -2,6 +2,7 @@
 
 #include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
@@ -36,7 +37,7 @@ void TObjectDefineAction::AddChildObject(const TSerializable& child) {
   auto object = Supports<IProjectObject>(child);
   if (!object || object->GetCategory() != FCategory) return;
   UnRegister();
-  FObject = object;
+  TReadingProblems::TakePlace(FObject, object);
   FObject->SetName(FName);
   if (auto service = GetProjectObjectService()) service->RegisterObject(FObject);
 }

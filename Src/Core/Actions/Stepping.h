@@ -6,6 +6,13 @@ namespace Brantex {
 
 class TTargetRunnerState;
 
+// The action that failed first, and for people: "Stage 2 > Package it: no such file (Program returned code : 127)".
+struct TFailedAction {
+  std::string ID;
+  int Instance = 0;
+  std::string Text;
+};
+
 // How a level of a run has ended.
 struct TRunOutcome {
   bool RunResult = true;                       // no step failed, or its failure was handled
@@ -13,14 +20,12 @@ struct TRunOutcome {
   bool BuildStoppedResult = true;              // with this result
   bool Interrupted = false;                    // stopped from outside: nothing more runs, no Finally either
   std::string Errors, ErrorActionDescription;  // of the failure that nobody handled
-  std::string ErrorActionID;
-  int ErrorActionInstance = 0;
+  TFailedAction Failed;
   bool Succeeded() const { return RunResult && BuildStoppedResult; }
   void TakeFailure(const TRunOutcome& other) {
     Errors = other.Errors;
     ErrorActionDescription = other.ErrorActionDescription;
-    ErrorActionID = other.ErrorActionID;
-    ErrorActionInstance = other.ErrorActionInstance;
+    Failed = other.Failed;
   }
 };
 

@@ -206,6 +206,8 @@ void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message,
   FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult,
                  FCurrentBuildLogID);
   std::string error = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance);
+  if (!message.BuildResult && !message.Failure.empty())
+    error += (error.empty() ? "" : "\r\n") + (std::string(cFailedWith) + message.Failure);
   if (isIncomplete || failure) error += (error.empty() ? "" : "\r\n") + std::string(cLogIncomplete);
   WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID, error});
   if (maxBuilds <= 0) CheckMaximumBuilds(0);

@@ -12,8 +12,8 @@ constexpr TDateTime cTerminatedEnd{2};  // what stands for the end of a build th
 
 struct TMwBuildHistoryItem {
   std::string BuildID, BuildTitle;
-  std::string ErrorActionID;  // what has failed it
-  int64_t LogID = 0;          // the build's row in the log; 0 once its log was deleted
+  std::string ErrorActionID, Failure;  // what has failed it; why, for people
+  int64_t LogID = 0;                   // the build's row in the log; 0 once its log was deleted
   TDateTime StartTime, EndTime;
   bool Result = false, Deleted = false;
   bool Stopped = false;     // from outside

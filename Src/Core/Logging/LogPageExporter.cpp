@@ -63,6 +63,7 @@ class TLogPageExporter : public TLogExporter {
     Fact("started", DateToStr(FBuild.StartTime) + " " + TimeToStr(FBuild.StartTime));
     Fact("ms", std::to_string(Milliseconds(FBuild.StartTime, FEndTime)));
     Fact("result", std::to_string(int(Outcome())));
+    Fact("failed", IDOfFailure());
     FOut += ">\n";
     if (FRequest.Part == TLogExportRequest::Build) WriteMessagesOfBuild();
   }
@@ -160,6 +161,12 @@ class TLogPageExporter : public TLogExporter {
     if (!view.empty()) FOut += " class=\"" + view.substr(1) + "\"";
     if (Has(eoDarkTheme)) FOut += " data-theme=\"Dark\"";
     if (Has(eoLightTheme)) FOut += " data-theme=\"Light\"";
+  }
+
+  // Of the row that failed first, as the run has said at its end.
+  std::string IDOfFailure() {
+    TStatement row = FDatabase.Prepare("SELECT max(LogID) FROM Log WHERE BuildID = ? AND ActionID = ? AND LogType = 3 AND Result = 0");
+    return row.Open(FBuild.BuildID, FBuild.ErrorActionID).Next() && !row.IsNull(0) ? "a" + std::to_string(row.Int(0) - FBuild.LogID) : "";
   }
 
   static int64_t Milliseconds(TDateTime from, TDateTime to) { return std::llround(TimeBetween(from, to).Value * 86400000); }

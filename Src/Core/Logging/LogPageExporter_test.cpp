@@ -112,7 +112,7 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Say(1, "no <server>", TStatusTag::Error);
   End(1, TMwActionStatus::bsError);
   EndBuild(false, 1);
-  EXPECT_THAT(Page(), testing::AllOf(HasSubstr("<title>Failed: demo</title>"),
+  EXPECT_THAT(Page(), testing::AllOf(HasSubstr("<title>Failed: demo</title>"), HasSubstr("data-failed=\"a2\""),
                                      HasSubstr("<b>action 1</b><pre>connecting\nno &lt;server&gt;\n</pre>")))
       << "for a reader without script";
   StartBuild();

@@ -16,6 +16,7 @@ enum class TLogType { Build = 1, ActionList = 2, Action = 3 };
 
 // A message group stands between two rows of MwMessages: "@STARTGROUP@" + the group's type as one digit + "@" + its name, and "@ENDGROUP".
 constexpr std::string_view cStartGroup = "@STARTGROUP@", cEndGroup = "@ENDGROUP";
+constexpr std::string_view cFailedWith = "The run failed: ";  // in MwBuildHistory.LastError, before what the runner has said
 constexpr std::string_view cLogIncomplete = "The log of this run is incomplete.";  // in MwBuildHistory.LastError, until the build's end
 constexpr size_t cStartGroupLength = cStartGroup.size() + 2;
 

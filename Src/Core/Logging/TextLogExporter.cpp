@@ -17,10 +17,11 @@ class TTextLogExporter : public TLogExporter {
   void WriteHeader() override {
     Line("Corvane Project : " + FRequest.ProjectFileName);
     Line("Start Time : " + DateToStr(FBuild.StartTime) + " " + TimeToStr(FBuild.StartTime));
+    if (FRequest.Part == TLogExportRequest::Build) WriteMessages(FMessages.Open(FBuild.LogID), 0);  // warnings about the project
   }
 
   void WriteFooter() override {
-    Line(std::string("Result : ") + OutcomeText());
+    Line(std::string("Result : ") + OutcomeText() + (FBuild.Failure.empty() ? "" : ": " + FBuild.Failure));
     Line("");
     if (FWasKilled) return Line("Elapsed Time :");  // nobody knows
     Line("Elapsed Time : " + std::to_string(FHours) + " hrs, " + std::to_string(FMinutes) + " min, " + std::to_string(FSeconds) + " sec.");

@@ -28,6 +28,7 @@ struct TCoreBuildEndMessage {
   static constexpr uint32_t MsgID = 5122;
   TShortText ErrorActionID;
   int ErrorActionInstance = 0;
+  std::string Failure;  // what failed first and why, for people
   bool BuildResult = false, BuildStopped = false;
   TDateTime MessageDateTime = Now();
 };
@@ -96,7 +97,8 @@ struct TCoreActionStartMessage {
   int ParentActionInstance = 0;
   TShortText TargetCurrentID, TargetID;
   int TargetInstance = 0;
-  bool IsAsync = false, IgnoreErrors = false;
+  bool IsAsync = false, IsBranch = false;  // a branch is what a parallel group runs beside others
+  bool IgnoreErrors = false;
   TDateTime MessageDateTime = Now();
   std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
   std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, TargetInstance); }

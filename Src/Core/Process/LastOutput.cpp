@@ -31,12 +31,13 @@ bool HasWord(const std::string& line, std::string_view word) {
   return false;
 }
 
-}  // namespace
-
+// And is not make's repetition of that.
 bool SaysWhatFailed(const std::string& line) {
   const bool isOfMake = line.starts_with("make: ") || line.starts_with("make[");  // it only repeats that something has failed
   return !isOfMake && (HasWord(line, "error") || HasWord(line, "fatal") || line.find("FAIL") != line.npos);
 }
+
+}  // namespace
 
 void TLastOutput::Add(const std::string& text) {
   for (std::string& line : Text::SplitLines(text)) {
@@ -55,6 +56,15 @@ std::vector<std::string> TLastOutput::Lines() const {
   std::vector<std::string> lines = FLines;
   if (!FCause.empty()) lines.insert(lines.begin(), FCause);
   return lines;
+}
+
+std::string TLastOutput::MostTelling() const {
+  std::string last;
+  for (const std::string& line : Lines()) {
+    if (SaysWhatFailed(line)) return std::string(Text::Trim(line));
+    if (!Text::IsBlank(line) && !line.starts_with("Program returned code")) last = Text::Trim(line);  // which we say ourselves
+  }
+  return last;
 }
 
 }  // namespace Brantex

@@ -4,13 +4,13 @@
 
 namespace Brantex {
 
-bool SaysWhatFailed(const std::string& line);  // has the word "error", "fatal" or FAIL, and is not make's repetition of that
-
 // What a program has said last. The cause of a failure often stands far above the end: the first line that names one stays, too.
 class TLastOutput {
  public:
   void Add(const std::string& text);
   std::vector<std::string> Lines() const;
+  // The line that says best why the program failed: the first one with the word "error", "fatal" or FAIL, else the last one.
+  std::string MostTelling() const;
 
  private:
   std::vector<std::string> FLines;

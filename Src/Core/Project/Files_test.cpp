@@ -194,6 +194,31 @@ TEST_F(TProjectFiles, WhatAFileHasTwiceIsTold) {
             "a:20: There are two action lists called b: the first one counts");
 }
 
+TEST_F(TProjectFiles, NothingIsLostWithoutAWordBecauseItStandsTwice) {
+  const std::string action = "action.test\nbegin\nnumber = 1\nend\n", root = "rootaction\nbegin\nend\n";
+  const auto list = [](const std::string& content) { return "target\nbegin\n" + content + "end\n"; };
+  const std::pair<std::string, const char*> cases[] = {
+      {"name = a\nname = a\n", "warning a:4: name stands twice in this block"},
+      {"name = a\nname = b\n", "error a:4: name stands twice in this block, and only one would count"},
+      {list(root + root), "warning a:9: This rootaction stands here twice"},
+      {list(root + "rootaction\nbegin\n" + action + "end\n"),
+       "error a:9: This rootaction takes the place of the one before it, which would not count: put all into one"},
+      {list(action), "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
+      {list("name = A\n") + list("name = B\n"), ""},
+      {list("name = Default\n" + root) + list("name = Default\n" + root), ""},
+  };
+  for (const auto& [content, problem] : cases) {
+    WriteAll(Dir / "a.cvp5", "project\nbegin\n" + content + "end\n");
+    TReadingProblems problems;
+    Load(Dir / "a.cvp5");
+    EXPECT_EQ((problems.Items.empty() ? "" : problems.HasErrors() ? "error " : "warning ") + problems.ToText("a"), problem) << content;
+  }
+  WriteAll(Dir / "a.cvx5", "<corvane><project><name>a</name><name>b</name></project></corvane>");
+  TReadingProblems problems;
+  Load(Dir / "a.cvx5");
+  EXPECT_TRUE(problems.HasErrors());
+}
+
 TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {
   WriteAll(Dir / "a.cvp2", Legacy(R"(<Property name="GlobalVBScript" type="string"><![CDATA[x = 1]]></Property>)", {}));
   PProject project = Load(Dir / "a.cvp2");

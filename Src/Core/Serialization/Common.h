@@ -56,6 +56,7 @@ class TSerializableObject : public TObject {
   virtual std::shared_ptr<IMwProject> AsProject() { return nullptr; }  // what a root object is
 
   std::unique_ptr<std::set<const TProperty*>> Held;  // by its file, for an editor only; see TReadingForEditor
+  bool StandsInFile = false;                         // it is a block of the file that is being read
 
  protected:
   std::weak_ptr<TSerializableObject> FRootObject;

@@ -117,7 +117,7 @@ class TDSLParser {
   bool MatchObject(TSerializableObject& object, const TSerializable& root, std::string_view serializeName);
   bool MatchObjectEnd(const TBlock& block);
   void CheckRest();
-  bool MatchProperty(TSerializableObject& object, const TSerializable& root);
+  bool MatchProperty(TSerializableObject& object, const TSerializable& root, TSaidProperties& said);
   bool MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName);
   bool MatchPropertyValue(TSerializableObject& object, std::string_view name);
   bool MatchScriptProperty(TSerializableObject& object, std::string_view name);
@@ -178,6 +178,7 @@ bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& r
   const TBlock block{serializeName, FToken, {}};
   CheckNesting(++FDepth);
   Advance();
+  TSaidProperties said;
   bool result = true, isOpen = true;
   while (result && isOpen) {
     Skip(true, true);
@@ -192,7 +193,7 @@ bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& r
         result = false;
         break;
       }
-      default: result = FToken.Kind == TDSLTokenKind::Text ? MatchProperty(object, root) : Error("Expected end");
+      default: result = FToken.Kind == TDSLTokenKind::Text ? MatchProperty(object, root, said) : Error("Expected end");
     }
   }
   --FDepth;
@@ -221,7 +222,7 @@ void TDSLParser::CheckRest() {
                              std::to_string(LineOf(FMisfit->Begin)) + "; there are more ends than blocks");
 }
 
-bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable& root) {
+bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable& root, TSaidProperties& said) {
   FPlace = FToken;
   std::string_view name = FLexer.Text(FToken);
   if (const size_t sign = name.find('='); sign != name.npos) {
@@ -230,12 +231,16 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
   }
   Advance();
   Skip(true, false);
+  const size_t start = FToken.Start;
+  bool isRead = false;
   switch (FToken.Kind) {
-    case TDSLTokenKind::Equals: return MatchPropertyValue(object, name);
     case TDSLTokenKind::LineEnd: return MatchChild(object, root, name);
-    case TDSLTokenKind::GreaterThan: return MatchScriptProperty(object, name);
-    default: return Error("Expected = or > or CRLF");
+    case TDSLTokenKind::Equals: isRead = MatchPropertyValue(object, name); break;
+    case TDSLTokenKind::GreaterThan: isRead = MatchScriptProperty(object, name); break;
+    default: return Error("Expected NAME = value");
   }
+  if (isRead) said.Add(name, Text::Trim(FLexer.All().substr(start, FToken.Start - start)));
+  return isRead;
 }
 
 bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName) {

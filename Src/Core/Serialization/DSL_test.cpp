@@ -201,7 +201,7 @@ TEST_F(TTextForm, SyntaxErrorsTellTheirPlace) {
       {"project\nname = x", "Error 1 [2],[1] [Expression Error]: Expected begin but got \"name\". [project\n‸name = x]\r\n"},
       {"project\nbegin\n  name = \nend", "Error 1 [3],[10] [Expression Error]: Expected Text but got \"CRLF\"."},
       {"project\nbegin\n  name=\"a b\"\nend", "[3],[3] [Expression Error]: Blanks belong around the =, as in name = ..."},
-      {"project\nbegin\n  name x\nend", "[3],[8] [Expression Error]: Expected = or > or CRLF but got \"x\"."},
+      {"project\nbegin\n  name x\nend", "[3],[8] [Expression Error]: Expected NAME = value but got \"x\"."},
       {"project\r\nbegin\r\n  project.globalscript\r\n  begin\r\n  end x\r\nend",
        "[5],[7] [Expression Error]: Expected CRLF but got \"x\"."},
       {"project\nbegin\n= 1", "Expected end but got \"=\"."},

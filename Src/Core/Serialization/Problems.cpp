@@ -7,6 +7,7 @@ namespace {
 
 thread_local TReadingProblems* asked = nullptr;
 thread_local TReadingProblems::TReader* reader = nullptr;
+thread_local std::shared_ptr<TObject> replaced;
 constexpr size_t kMostProblems = 1000;  // nobody reads more of them
 
 std::string ListOf(const std::vector<std::string>& names) {
@@ -68,7 +69,7 @@ std::string Expected(const TProperty& property) {
 TReadingProblems::TReadingProblems(bool withLines) : FWithLines(withLines), FOuter(std::exchange(asked, this)) {}
 TReadingProblems::~TReadingProblems() { asked = FOuter; }
 TReadingProblems::TReader::TReader(std::function<TPlace()> place) : FPlace(std::move(place)), FOuter(std::exchange(reader, this)) {}
-TReadingProblems::TReader::~TReader() { reader = FOuter; }
+TReadingProblems::TReader::~TReader() { reader = FOuter, replaced = nullptr; }
 
 void TReadingProblems::Add(const std::string& text, bool isError) {
   if (WantsMore()) asked->Items.push_back({reader->FPlace(), isError, text});
@@ -90,6 +91,11 @@ void TReadingProblems::NoteObject(const TObject& object, int line) {
   if (IsAskedForLines()) asked->Lines[&object] = line;
 }
 
+void TReadingProblems::NoteReplaced(std::shared_ptr<TObject> object) {
+  if (reader) replaced = std::move(object);
+}
+std::shared_ptr<TObject> TReadingProblems::TakeReplaced() { return std::exchange(replaced, nullptr); }
+
 bool TReadingProblems::WantsMore() { return asked && reader && asked->Items.size() < kMostProblems; }
 bool TReadingProblems::IsAsked() { return asked != nullptr; }
 bool TReadingProblems::IsAskedForLines() { return asked && asked->FWithLines; }
@@ -106,6 +112,16 @@ std::string TReadingProblems::ToText(const std::string& fileName, bool onlyError
 
 std::string TReadingProblems::TItem::ToText(const std::string& fileName) const {
   return fileName + (Place.Line ? ":" + std::to_string(Place.Line) : "") + ": " + Text;
+}
+
+// Equal lines are what a merge leaves.
+void TSaidProperties::Add(std::string_view name, std::string_view text) {
+  const size_t hash = std::hash<std::string_view>()(text);
+  const auto before = std::ranges::find_if(FSaid, [&](const auto& said) { return Text::Same(said.first, name); });
+  if (before == FSaid.end()) return FSaid.emplace_back(name, hash), void();
+  const std::string twice = Text::Lower(name) + " stands twice in this block";
+  if (before->second == hash) TReadingProblems::AddWarning(twice);
+  else TReadingProblems::AddError(twice + ", and only one would count");
 }
 
 TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text) {

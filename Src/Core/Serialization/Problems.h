@@ -41,6 +41,12 @@ class TReadingProblems {
   static void AddUnknownType(const std::string& storedName);
   static void NameUnknownType(const std::string& title);  // what the file says of the last one
   static void NoteObject(const TObject& object, int line);
+  // Puts a child into the one place that its parent has for it. Of two that a file holds only the last would count, which AddChild tells.
+  template <class P, class C>
+  static void TakePlace(std::shared_ptr<P>& place, const std::shared_ptr<C>& child) {
+    NoteReplaced(std::dynamic_pointer_cast<TObject>(std::exchange(place, child)));
+  }
+  static std::shared_ptr<TObject> TakeReplaced();
   static std::string FirstMissingType();  // empty when there is none
   static bool IsAsked();                  // whether one lives
   static bool WantsMore();                // else what is found need not be put into words
@@ -62,8 +68,18 @@ class TReadingProblems {
 
  private:
   static void Add(const std::string& text, bool isError);
+  static void NoteReplaced(std::shared_ptr<TObject> object);
   const bool FWithLines;
   TReadingProblems* FOuter;
+};
+
+// The properties of one block of a file. Of one that stands there twice only the last would count.
+class TSaidProperties {
+ public:
+  void Add(std::string_view name, std::string_view text);  // the name must outlive the block
+
+ private:
+  std::vector<std::pair<std::string_view, size_t>> FSaid;  // with the hashes of their texts
 };
 
 // `text` is what the document was read from; without it only the line is known.

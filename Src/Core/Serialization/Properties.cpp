@@ -3,8 +3,10 @@
 #include <iostream>
 #include <shared_mutex>
 
+#include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {
@@ -147,7 +149,9 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
   for (const TProperty* other : type.Properties()) {
     if (other->IsPublished) known.push_back(Text::Lower(other->Name));
   }
-  TReadingProblems::AddWarning(GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known));
+  const std::string text = GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known);
+  if (type.Deletes) TReadingProblems::AddError(text + " (what deletes or moves files must know all its settings)");
+  else TReadingProblems::AddWarning(text);
 }
 
 void TReadingForEditor::NoteUnreadable(const std::string& property) {
@@ -157,8 +161,21 @@ void TReadingForEditor::NoteUnreadable(const std::string& property) {
   if (reading) reading->Lost.push_back(property + ", which can't be decrypted");
 }
 
+// Without the identities, which a block that somebody wrote has not.
+static std::string ContentOf(TSerializableObject& object) {
+  const TSerializable root = object.GetRootObject();
+  return RegEx::Replace(TDSLWriter::WriteObject(root->AsProject(), object, 0), "^ *id = .*$", std::string_view(), {RegExOption::MultiLine});
+}
+
 void AddChild(TSerializableObject& parent, TSerializable child) {
+  TReadingProblems::TakeReplaced();
   parent.AddChildObject(child);
+  child->StandsInFile = true;
+  if (const auto before = Supports<TSerializableObject>(TReadingProblems::TakeReplaced()); before && before->StandsInFile) {
+    const std::string name = "This " + GetSerializeName(*child);
+    if (ContentOf(*before) == ContentOf(*child)) TReadingProblems::AddWarning(name + " stands here twice");
+    else TReadingProblems::AddError(name + " takes the place of the one before it, which would not count: put all into one");
+  }
   if (child.use_count() > 1 || &parent.ClassType() == &TSerializableObject::Class()) return;  // which is passed over itself
   const std::string parentName = GetSerializeName(parent), name = GetSerializeName(*child);
   TReadingProblems::AddWarning(parentName + " has no place for " + name + ": it is passed over");

@@ -87,16 +87,17 @@ class TElementReader {
     TReadingForEditor::NoteRead(object);
     TReadingProblems::NoteObject(object, element.Line());
     if (!element.FirstChild()) return;
+    TSaidProperties said;
     for (const TXmlNode& node : element.Children()) {
       const bool isLayout = node.Kind() == TXmlKind::Comment || (node.Kind() == TXmlKind::Text && Text::Trim(node.Value()).empty());
       if (isLayout) continue;
       if (!node.IsElement()) throw Exception("Invalid project file");
-      ReadEntry(object, node, root);
+      ReadEntry(object, node, root, said);
     }
     object.Loaded();
   }
 
-  void ReadEntry(TSerializableObject& object, const TXmlNode& node, const TSerializable& root) {
+  void ReadEntry(TSerializableObject& object, const TXmlNode& node, const TSerializable& root, TSaidProperties& said) {
     FNode = node;
     std::string name = Text::Lower(node.Name());
     if (name.starts_with("as.")) {
@@ -105,7 +106,10 @@ class TElementReader {
       if (custom && custom->HasProperty(name)) return custom->UpdateProperty(name, ValueOf(node));
     }
     const TProperty* property = FindWritableProperty(object, name);
-    if (property && property->IsPublished) return ReadProperty(object, *property, ValueOf(node));
+    if (property && property->IsPublished) {
+      said.Add(property->Name, node.Value());
+      return ReadProperty(object, *property, ValueOf(node));
+    }
     std::string id;
     const bool isObject = TSerializationRegistry::FindClass(name, id) || name.find('.') != name.npos || !node.Elements().empty();
     if (!isObject) return TReadingForEditor::NoteUnknown(object, name);  // a property of an older version

@@ -421,23 +421,23 @@ TEST_F(TProjectRunnerTest, AFailureKeepsItsNameWhileAFinallyHandlesAnother) {
   Bodies["bad"] = [](TTestStep&) { return false; };
   List("Default", "try(bad) finally(try(fail) catch(a) end) end");
   EXPECT_EQ(Run(), "fail catch a failed");
-  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
+  EXPECT_EQ(Runner.GetOutcome().Failed.ID, Find("bad")->GetObjectID());
 }
 
 TEST_F(TProjectRunnerTest, AFailureIsNamedByWhatBeganItNotByItsCleanUp) {
   Bodies["bad"] = [](TTestStep& step) { return step.LogError("no certificate"), false; };
   const char* failing = "try(a bad) finally(fail) end";
   EXPECT_EQ(Run(failing), "a fail failed");
-  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
+  EXPECT_EQ(Runner.GetOutcome().Failed.ID, Find("bad")->GetObjectID());
   EXPECT_EQ(Runner.GetOutcome().Errors, "no certificate");
   EXPECT_EQ(Run("try(" + std::string(failing) + ") catch(c) end"), "a fail catch c ok");
   EXPECT_EQ(Find("catch")->Caught, "bad: no certificate");
   EXPECT_EQ(Run("try(a bad) catch(fail) end"), "a catch fail failed");
-  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
+  EXPECT_EQ(Runner.GetOutcome().Failed.ID, Find("bad")->GetObjectID());
   List("Sub", failing);
   for (const char* list : {"call:Sub", "group(call:Sub)"}) {
     EXPECT_EQ(Run(list), "a fail failed");
-    EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID()) << list;
+    EXPECT_EQ(Runner.GetOutcome().Failed.ID, Find("bad")->GetObjectID()) << list;
   }
 
   // Of branches the first.
@@ -447,7 +447,7 @@ TEST_F(TProjectRunnerTest, AFailureIsNamedByWhatBeganItNotByItsCleanUp) {
     return step.LogError("second"), false;
   };
   EXPECT_EQ(Run("par(group(second) group(first))"), " failed");
-  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("first")->GetObjectID());
+  EXPECT_EQ(Runner.GetOutcome().Failed.ID, Find("first")->GetObjectID());
 }
 
 // Also run with CORVANE_STOPPED_RUNS=1000 under the thread sanitizer.

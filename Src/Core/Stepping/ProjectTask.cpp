@@ -10,6 +10,7 @@
 #include "Core/Stepping/DependencyRunner.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/SystemInfo.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {
@@ -152,10 +153,9 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
       one.Errors = outcome.Errors;
       one.ErrorActionDescription = outcome.ErrorActionDescription;
     }
-    if (!outcome.ErrorActionID.empty()) {
-      one.ErrorActionID = outcome.ErrorActionID;
-      one.ErrorActionInstance = outcome.ErrorActionInstance;
-    }
+    if (!one.Succeeded() && one.Failed.Text.empty())  // no action has failed: the list never began
+      one.Failed.Text = InOneLine((one.ErrorActionDescription.empty() ? "" : one.ErrorActionDescription + ": ") + one.Errors);
+    if (!outcome.Failed.Text.empty()) one.Failed = outcome.Failed;
     outcome = one;
   }
 }
@@ -228,8 +228,9 @@ TDateTime TProjectTask::EndTime() const {
 
 void TProjectTask::SendEndMessage(const TRunOutcome& outcome) {
   if (auto channel = FApplication->GetActionMessageChannel()) {
-    channel->Send(TCoreBuildEndMessage{.ErrorActionID = outcome.ErrorActionID,
-                                       .ErrorActionInstance = outcome.ErrorActionInstance,
+    channel->Send(TCoreBuildEndMessage{.ErrorActionID = outcome.Failed.ID,
+                                       .ErrorActionInstance = outcome.Failed.Instance,
+                                       .Failure = outcome.Failed.Text,
                                        .BuildResult = outcome.Succeeded(),
                                        .BuildStopped = outcome.BuildStopped,
                                        .MessageDateTime = EndTime()});

@@ -50,16 +50,19 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) {
 
 void TTarget::AddChildObject(const TSerializable& child) {
   if (auto root = Supports<TRootAction>(child)) {
-    FRootAction = root;
+    TReadingProblems::TakePlace(FRootAction, root);
     FRootAction->SetVariableNameSpace(FParameters);
   } else if (auto action = Supports<TMwAction>(child)) {
+    if (FOldRoot || !action->GetHasChildActions())
+      TReadingProblems::AddError("An action list holds its actions in a block rootaction; this one would not run");
     FOldRoot = action;
   } else if (auto parameter = Supports<ITargetParameter>(child)) {
     FParameters->AddExistingParameter(parameter);
   } else if (auto parameters = Supports<TTargetParametersCollection>(child)) {
+    TReadingProblems::TakePlace(FParameters, parameters);
     SetParameters(parameters);
   } else if (auto dependencies = Supports<ITargetDependencies>(child)) {
-    FDependencies = dependencies;
+    TReadingProblems::TakePlace(FDependencies, dependencies);
   }
 }
 
@@ -164,14 +167,13 @@ void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
 void TTargetCollection::AddChildObject(const TSerializable& child) {
   auto target = Supports<ITarget>(child);
   if (!target) throw Exception("Attempting to add " + std::string(child->ClassName()) + " to ActionListCollection");
-  const PTarget other = GetListByName(target->GetListName());
-  const bool isMain = Text::Same(target->GetListName(), "Default");
-  if (other && (!isMain || other->HasActions())) {
-    TReadingProblems::AddWarning("There are two action lists called " + target->GetListName() + ": the " + (isMain ? "last" : "first") +
-                                 " one counts");
+  PTarget other = GetListByName(target->GetListName());
+  if (!Text::Same(target->GetListName(), "Default")) {
+    if (other) TReadingProblems::AddWarning("There are two action lists called " + target->GetListName() + ": the first one counts");
+    return Add(target);
   }
-  if (!isMain) return Add(target);
   RemoveActionList(other);
+  if (other && other->HasActions()) TReadingProblems::TakePlace(other, target);
   Insert(target, 0);
   target->SetIsMain(true);
 }

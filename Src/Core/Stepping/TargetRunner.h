@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Process/LastOutput.h"
 #include "Core/Stepping/ActionExceptionStack.h"
 #include "Core/Stepping/Stepper.h"
 
@@ -93,7 +94,9 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   bool ExecuteStep(TStep& step, const std::string& variablesError);
   void JudgeStep(TStep& step);
   void ReportFailure(const TStep& step);
-  void NameFailure(const TMwAction& action);
+  void NameFailure(TMwAction& action);
+  std::string ReasonOf(TMwAction& action);
+  void SetIsProgramTalking(bool value);
   bool CheckCondition(TMwAction& action, bool& skip);
   bool DoBeforeScript(TMwAction& action, bool& skip);
   bool DoAfterScript(TStep& step);
@@ -149,9 +152,13 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   } FGate;
   struct {
     std::mutex Lock;
-    std::string ActionID;
-    int Instance = 0;
+    TFailedAction Action;
   } FInnerFailure;
+  struct {
+    std::mutex Lock;
+    TLastOutput Said;
+    bool IsTalking = false;
+  } FProgram;              // of the running action
   std::stop_source FStop;  // requested by a stop of the run and by a terminate
   std::optional<std::stop_callback<std::function<void()>>> FStopWithStepper, FSecondStop;
 };

@@ -22,9 +22,8 @@ int ParentInstance(TMwAction& action) {
 
 void TTargetRunner::SendActionStart(TMwAction& action) {
   std::string parentID = action.GetParentActionID();
-  if (parentID.empty() && FTarget->GetIsPseudoActionList()) {
-    if (PAction parent = action.GetParent()) parentID = parent->GetObjectID();
-  }
+  const bool isBranch = parentID.empty() && FTarget->GetIsPseudoActionList();
+  if (const PAction parent = isBranch ? action.GetParent() : nullptr) parentID = parent->GetObjectID();
   Post(TCoreActionStartMessage{.ActionID = action.GetObjectID(),
                                .ActionInstance = action.GetRunCount(),
                                .ActionImageIndex = action.GetImageIndex(),
@@ -41,6 +40,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
                                .TargetID = FTarget->GetTargetID(),
                                .TargetInstance = FTarget->GetRunInstance(),
                                .IsAsync = FCall.IsAsync,
+                               .IsBranch = isBranch,
                                .IgnoreErrors = IgnoresFailure(action)});
 }
 
@@ -93,6 +93,11 @@ void TTargetRunner::SendActionGroupEndMessage(TMwAction& action, bool result) {
 
 void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TStatusTag tag) {
   if (action.GetSuppressStatusMessages()) return;
+  std::string shown = action.MaskPasswords(text);
+  {
+    std::lock_guard lock(FProgram.Lock);
+    if (FProgram.IsTalking) FProgram.Said.Add(shown);
+  }
   Post(TCoreActionStatusMessage{.ActionID = action.GetObjectID(),
                                 .ActionInstance = action.GetRunCount(),
                                 .ActionClassName = ClassNameFor(action),
@@ -100,13 +105,20 @@ void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TSta
                                 .TargetID = FTarget->GetTargetID(),
                                 .ActionListInstance = FTarget->GetRunInstance(),
                                 .Status = tag,
-                                .MessageText = action.MaskPasswords(text),
+                                .MessageText = std::move(shown),
                                 .ActionHidden = action.GetHideActionFromLog(),
                                 .ActionIgnoreErrors = IgnoresFailure(action)});
 }
 
+void TTargetRunner::SetIsProgramTalking(bool value) {
+  std::lock_guard lock(FProgram.Lock);
+  if (value) FProgram.Said = {};  // another try
+  FProgram.IsTalking = value;
+}
+
 void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
   FGroupNames.push_back(action.MaskPasswords(name));
+  SetIsProgramTalking(groupType == TMessageGroupType::gtConsole);
   Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(),
                                            .ActionInstance = action.GetRunCount(),
                                            .ActionHidden = action.GetHideActionFromLog(),
@@ -118,6 +130,7 @@ void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& 
 }
 
 void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {
+  SetIsProgramTalking(false);
   std::string name;
   if (!FGroupNames.empty()) {
     name = FGroupNames.back();

@@ -1,6 +1,7 @@
 #include "Core/Actions/ActionEnvironment.h"
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Stepping/TargetRunner.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/StopScope.h"
 
 namespace Brantex {
@@ -53,6 +54,8 @@ bool TTargetRunner::StepAction(const PAction& action) {
 void TTargetRunner::DoStep(TStep& step) {
   TMwAction& action = *step.Action;
   KeepInnerFailure({}, false);
+  SetIsProgramTalking(true);
+  SetIsProgramTalking(false);
   FBreaksOff = false;
   UpdateExceptionStack(step.Action);
   NoteFinally();
@@ -166,19 +169,42 @@ void TTargetRunner::ReportFailure(const TStep& step) {
   NameFailure(action);
 }
 
-// What has failed in a list or a branch says more than the action that started it.
-void TTargetRunner::NameFailure(const TMwAction& action) {
+// What has failed in a list or a branch says more than the action that started it, and what brought a run into a Catch more than how it ends there.
+void TTargetRunner::NameFailure(TMwAction& action) {
+  const auto isCatch = [](const TMwExceptionFrame& frame) {
+    return frame.GetCurrentBlock() == TMwExceptionBlockType::ebCatch && !frame.Failure.Failed.ID.empty();
+  };
+  if (const auto frame = std::ranges::find_if(FFrames, isCatch); frame != FFrames.end()) {
+    FOutcome.Failed = frame->Failure.Failed;
+    return;
+  }
+  std::string path = action.GetShownLogTitle();
+  for (PAction outer = action.GetParent(); outer && !outer->GetIsRootAction(); outer = outer->GetParent())
+    path = outer->GetShownLogTitle() + " > " + path;
+  const std::string reason = ReasonOf(action);
   std::lock_guard lock(FInnerFailure.Lock);
-  const bool isOwn = FInnerFailure.ActionID.empty();
-  FOutcome.ErrorActionID = isOwn ? action.GetObjectID() : FInnerFailure.ActionID;
-  FOutcome.ErrorActionInstance = isOwn ? action.GetRunCount() : FInnerFailure.Instance;
+  const TFailedAction& inner = FInnerFailure.Action;
+  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), InOneLine(path + ": " + reason)};
+  else FOutcome.Failed = {inner.ID, inner.Instance, InOneLine(path) + " > " + inner.Text};
+}
+
+// What its program says of itself, or the first errors, of which one often is the heading of the next; and the last one.
+std::string TTargetRunner::ReasonOf(TMwAction& action) {
+  const std::string own = action.TMwAction::GetErrors();
+  std::vector<std::string> errors = Text::SplitLines(own.empty() ? FOutcome.Errors : own);
+  std::erase_if(errors, [](const std::string& line) { return Text::IsBlank(line) || line.starts_with("Please report this fault"); });
+  std::lock_guard lock(FProgram.Lock);
+  std::string cause = FProgram.Said.MostTelling();
+  if (errors.empty()) return cause.empty() ? "no reason was given" : cause;  // a script may call any action a failure
+  if (cause.empty() && errors.size() > 6) errors.erase(errors.begin() + 5, errors.end() - 1);
+  if (cause.empty()) return Text::Replace(Text::Replace(Text::Join(errors, "; "), ": ; ", ": "), ":; ", ": ");
+  return cause.find(errors.back()) == cause.npos ? cause + " (" + errors.back() + ")" : cause;
 }
 
 void TTargetRunner::KeepInnerFailure(const TRunOutcome& nested, bool isBranch) {
   std::lock_guard lock(FInnerFailure.Lock);
-  if (isBranch && (nested.Succeeded() || !FInnerFailure.ActionID.empty())) return;  // of several the first counts
-  FInnerFailure.ActionID = nested.Succeeded() ? std::string() : nested.ErrorActionID;
-  FInnerFailure.Instance = nested.ErrorActionInstance;
+  if (isBranch && (nested.Succeeded() || !FInnerFailure.Action.ID.empty())) return;  // of several the first counts
+  FInnerFailure.Action = nested.Succeeded() ? TFailedAction() : nested.Failed;
 }
 
 void TTargetRunner::CountInVariables(TMwAction& action, std::initializer_list<const char*> names) {

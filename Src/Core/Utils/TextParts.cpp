@@ -149,6 +149,22 @@ std::string TitleInOneLine(std::string title, size_t most) {
   return Text::SubString(joined, 1, int64_t(most)) + "…" + (joined.ends_with(" ]") ? " ]" : "");
 }
 
+std::string InOneLine(const std::string& text) {
+  constexpr size_t kMostLines = 4;  // of a message; more are the output of a program, which ends with what went wrong
+  std::vector<std::string> lines;
+  for (const std::string& line : Text::SplitLines(text)) {
+    if (!Text::IsBlank(line)) lines.emplace_back(Text::Trim(line));
+  }
+  const bool isExcerpt = text.find("[Expression Error]") != text.npos;  // which quotes lines of the project's behind what is wrong
+  if (lines.size() > kMostLines && isExcerpt) lines.resize(kMostLines);
+  if (lines.size() > kMostLines) lines.erase(lines.begin(), lines.end() - 1);
+  std::string joined;
+  for (const char c : Text::Join(lines, " ")) {
+    if (c != ' ' || !joined.ends_with(' ')) joined += c;
+  }
+  return joined;
+}
+
 bool IsStringMultiline(std::string_view s) {
   size_t at = s.find('\n');
   return at != kNone && at + 1 < s.size();

@@ -44,7 +44,8 @@ std::string_view WithoutLastBreaks(std::string_view s);  // as a shell's $(…) 
 bool DoesStringHaveWhitespace(std::string_view s);
 // A title may be a whole script or a list. What several lines hold is cut behind `most` signs.
 std::string TitleInOneLine(std::string title, size_t most = std::string::npos);
-bool IsStringMultiline(std::string_view s);  // a line break at the very end doesn't count
+std::string InOneLine(const std::string& message);  // of a long one, such as the output of a program, the end
+bool IsStringMultiline(std::string_view s);         // a line break at the very end doesn't count
 
 // Without a pair of equal quotes, single or double, around it. Two quotes and nothing else stay.
 std::string StripQuotes(std::string_view s);

@@ -24,6 +24,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
@@ -259,7 +260,7 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
     runner.Run();
     runner.WaitForCompletion();
   } catch (const std::exception& e) {
-    outcome.Errors = e.what();
+    outcome.Failed.Text = InOneLine(e.what());
     return rcProjThreadException;
   }
   outcome = runner.GetOutcome();
@@ -283,14 +284,6 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
   if (ms < 60000) std::snprintf(text, sizeof text, "%ld.%02ld s", long(ms / 1000), long(ms / 10 % 100));
   else std::snprintf(text, sizeof text, "%ld:%02ld:%02ld", long(ms / 3600000), long(ms / 60000 % 60), long(ms / 1000 % 60));
   return text;
-}
-
-// "Stage 2 > Package it: Program returned code : 127". What no action has logged, the run itself knows.
-std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcome) {
-  const std::string path = failure.Path.empty() ? outcome.ErrorActionDescription : failure.Path;
-  std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
-  if (reason.empty()) reason = "no reason was given";  // a script may call any action a failure
-  return path + (path.empty() ? "" : ": ") + reason;
 }
 
 // Cron's usual `>/dev/null` must not hide a failed run: the error output has its closing line, too.
@@ -370,6 +363,9 @@ int Run(const TArguments& arguments) {
   SetVariables(*instance, arguments);
 
   instance->GetActionMessageChannel()->SetOnError(ShowError);
+  if (arguments.Quiet) {  // else they stand above the first action
+    for (const std::string& warning : warnings) std::printf("%s\n", warning.c_str());
+  }
   TPrinter printer(arguments.Quiet, colours);
   printer.AlreadySaid = OptionsService().OptionsList()->GetFaults();
   auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
@@ -391,7 +387,7 @@ int Run(const TArguments& arguments) {
   }
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
-  const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? Failure(printer.GetFailure(), outcome)
+  const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? outcome.Failed.Text
                               : code == rcProjectInfoReadOnly ? "all went well, but the values of persistent variables can't be kept"
                               : code == rcLogFileProblem      ? "all went well, but the log of this run is incomplete"
                                                               : "";

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Core/Utils/TextParts.h"
 #include "Hosts/Console/Terminal.h"
 #include "Platform/Format.h"
 #include "Platform/Text.h"
@@ -16,31 +17,6 @@ std::string Shortened(const std::string& title) { return Text::Length(title) <= 
 
 }  // namespace
 
-std::string InOneLine(const std::string& text) {
-  constexpr size_t kMostLines = 4;  // of a message; more are the output of a program, which ends with what went wrong
-  std::vector<std::string> lines;
-  for (const std::string& line : Text::SplitLines(text)) {
-    if (!Text::IsBlank(line)) lines.emplace_back(Text::Trim(line));
-  }
-  const bool isExcerpt = text.find("[Expression Error]") != text.npos;  // which quotes lines of the project's behind what is wrong
-  if (lines.size() > kMostLines && isExcerpt) lines.resize(kMostLines);
-  if (lines.size() > kMostLines) lines.erase(lines.begin(), lines.end() - 1);
-  std::string joined;
-  for (const char c : Text::Join(lines, " ")) {
-    if (c != ' ' || !joined.ends_with(' ')) joined += c;
-  }
-  return joined;
-}
-
-std::string MostTelling(const std::vector<std::string>& lines) {
-  std::string last;
-  for (const std::string& line : lines) {
-    if (SaysWhatFailed(line)) return std::string(Text::Trim(line));
-    if (!Text::IsBlank(line) && !line.starts_with("Program returned code")) last = Text::Trim(line);  // which we say ourselves
-  }
-  return last;
-}
-
 void TPrinter::HandleMessage(const IMessage& message) {
   if (auto list = message.As<TCoreActionListStartMessage>()) {
     const bool isCalled = !list->ParentActionID.empty();
@@ -49,8 +25,7 @@ void TPrinter::HandleMessage(const IMessage& message) {
     FPlaces[list->ActionListInstanceID()] = {.Depth = isCalled ? DepthOf(parent) + 1 : 0,
                                              .Parent = parent,
                                              .Branch = caller ? caller->Branch : "",
-                                             .BranchID = caller ? caller->BranchID : "",
-                                             .IsList = true};
+                                             .BranchID = caller ? caller->BranchID : ""};
   } else if (auto listEnd = message.As<TCoreActionListEndMessage>()) {
     EndList(*listEnd);
   } else if (auto start = message.As<TCoreActionStartMessage>()) {
@@ -69,12 +44,8 @@ void TPrinter::HandleMessage(const IMessage& message) {
   } else if (auto progress = message.As<TCoreActionProgressMessage>()) {
     ShowProgress(*progress);
   } else if (auto target = message.As<TCoreTargetStatusMessage>()) {
-    if (target->Status == TStatusTag::Error) FFailure.Reason = InOneLine(target->MessageText);
     if (std::ranges::find(AlreadySaid, target->MessageText) != AlreadySaid.end()) return;
     if (!FQuiet || target->Status == TStatusTag::Error) Line(DepthOf(target->ActionListInstanceID()), target->MessageText, target->Status);
-  } else if (auto build = message.As<TCoreBuildEndMessage>()) {
-    const auto failed = FFailures.find(InstanceID(build->ErrorActionID, build->ErrorActionInstance));
-    if (failed != FFailures.end()) FFailure = failed->second;
   }
 }
 
@@ -98,10 +69,7 @@ int TPrinter::DepthOf(const std::string& instanceID) const {
 std::string TPrinter::PathOf(const std::string& instanceID) const {
   std::string path;
   for (const TPlace* place = Find(instanceID); place; place = Find(place->Parent)) {
-    if (place->Title.empty()) continue;
-    const std::vector<std::string> lines = Text::SplitLines(place->Title);
-    const std::string title = lines.size() > 4 ? lines[0] + "\u2026" : place->Title;  // a script in its command
-    path = InOneLine(title) + (path.empty() ? "" : " > " + path);
+    if (!place->Title.empty()) path = InOneLine(place->Title) + (path.empty() ? "" : " > " + path);
   }
   return path;
 }
@@ -128,7 +96,7 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
   const std::string parent = isFirstLevel ? m.ActionListInstanceID() : m.ParentActionInstanceID();
   const auto group = FPlaces.find(parent);
   TPlace* const outer = group == FPlaces.end() ? nullptr : &group->second;
-  const bool isBranch = m.IsAsync && outer && outer->IsParallel;
+  const bool isBranch = m.IsBranch && outer;
   std::string branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle)) : outer ? outer->Branch : "";
   if (const int number = isBranch ? ++outer->Branches[branch] : 1; number > 1) branch += " (" + std::to_string(number) + ")";
   FPlaces[m.ActionInstanceID()] = {.Depth = DepthOf(parent) + !isFirstLevel,
@@ -138,51 +106,29 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
                                    .BranchID = isBranch ? m.ActionInstanceID()
                                                : outer  ? outer->BranchID
                                                         : "",
-                                   .IsParallel = m.ActionClassName == "TMwParallelGroupAction",
-                                   .IsBranch = isBranch,
-                                   .Caught = m.ActionClassName == "TMwExceptAction" ? std::optional(FLastFailure) : std::nullopt,
-                                   .IsInclude = m.ActionClassName == "TIncludeProjectAction",
-                                   .IsStop = m.ActionClassName == "TMwStopBuildAction"};
+                                   .IsBranch = isBranch};
   if (!FQuiet && !m.ActionHidden) NameAction(m.ActionInstanceID());
 }
 
 void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   const std::string id = m.ActionInstanceID();
   const auto it = FPlaces.find(id);
-  if (it == FPlaces.end()) return;
+  if (!FQuiet || it == FPlaces.end()) return;
   TPlace& place = it->second;
   auto held = std::exchange(place.Held, {});
-  if (place.IsInclude && !place.Inner.Path.empty()) held.clear();            // what failed in there has been shown
+  if (place.HasFailedInside) held.clear();                                   // what failed in there has been shown
   if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
   const std::vector<std::string> output = std::exchange(place.Said, {}).Lines();
-  if (const std::string line = MostTelling(output); !line.empty() && InOneLine(line) != place.LastError)
-    place.LastError = InOneLine(line) + (place.LastError.empty() ? "" : " (" + place.LastError + ")");
-  if (FQuiet && !(held.empty() && output.empty())) Line(0, PathOf(id), TStatusTag::Information, "", true);
-  if (FQuiet && !output.empty()) Line(1, Text::Join(output, "\n"), TStatusTag::Information);
+  if (!held.empty() || !output.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  if (!output.empty()) Line(1, Text::Join(output, "\n"), TStatusTag::Information);
   for (const auto& [text, tag] : held) Line(1, text, tag);
-  KeepFailure(id, place);
-}
-
-// Also for the list or parallel group that it runs in: what failed there says more than the action that has called it.
-void TPrinter::KeepFailure(const std::string& instanceID, const TPlace& place) {
-  if (FFailures.size() > 10000) FFailures.clear();  // a run that goes on after so many was not ended by them
-  TFailure failure = place.Inner.Path.empty() ? TFailure{PathOf(instanceID), place.LastError} : place.Inner;
-  for (const TPlace* outer = place.IsStop ? Find(place.Parent) : nullptr; outer; outer = Find(outer->Parent)) {
-    if (!outer->Caught || outer->Caught->Path.empty()) continue;
-    failure = *outer->Caught;  // what has failed, not who then ended the run
-    break;
-  }
-  FFailures[instanceID] = FLastFailure = failure;
-  auto outer = FPlaces.find(place.Parent);
-  while (outer != FPlaces.end() && !outer->second.IsList && !outer->second.IsParallel) outer = FPlaces.find(outer->second.Parent);
-  if (outer != FPlaces.end()) outer->second.Inner = failure;
 }
 
 void TPrinter::EndList(const TCoreActionListEndMessage& m) {
   const auto list = FPlaces.find(m.ActionListInstanceID());
   if (list == FPlaces.end()) return;
   const auto caller = FPlaces.find(list->second.Parent);
-  if (caller != FPlaces.end()) caller->second.Inner = m.ActionListResult ? TFailure() : list->second.Inner;
+  if (caller != FPlaces.end()) caller->second.HasFailedInside = !m.ActionListResult;
   FPlaces.erase(list);
 }
 
@@ -190,16 +136,7 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   const std::string id = m.ActionInstanceID();
   const auto place = FPlaces.find(id);
   const bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
-  if (m.Status == TStatusTag::Error && place != FPlaces.end() && !m.MessageText.starts_with("Please report this fault")) {
-    const std::string line = InOneLine(m.MessageText);
-    const bool isPlace = line.starts_with("Line: ") || (line.starts_with("In ") && line.find(", Line: ") != line.npos);  // in a script
-    if (isPlace) place->second.LastError += " (" + line + ")";
-    else if (!line.empty()) place->second.LastError = line;
-  }
-  if (place != FPlaces.end() && place->second.IsProgram && !m.ActionIgnoreErrors) {
-    place->second.Said.Add(m.MessageText);
-    if (FQuiet) return;
-  }
+  if (FQuiet && place != FPlaces.end() && place->second.IsProgram && !m.ActionIgnoreErrors) return place->second.Said.Add(m.MessageText);
   if (!isError && (FQuiet || m.ActionHidden)) return;
   if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output
     auto& held = place->second.Held;

@@ -36,7 +36,8 @@ class TPageView : public QWidget, public IPageHost {
  private:
   struct TRow {
     QWidget *Whole = nullptr, *Widget = nullptr;
-    QLabel *Caption = nullptr, *Unit = nullptr, *Value = nullptr, *Problem = nullptr;  // Value: what a text with expressions gives now
+    QLabel *Caption = nullptr, *Unit = nullptr, *Below = nullptr;  // Below: what is wrong, or else what a text with expressions gives now
+    QString Problem;
   };
   TRow MakeRow(TControl& control);
   QWidget* MakeWidget(TControl& control);
@@ -49,6 +50,8 @@ class TPageView : public QWidget, public IPageHost {
   void AddButtons(TControl& control, QLineEdit& edit);
   bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
+  void MakeVariable(TControl& control, const std::string& name);
+  bool NamesNewVariable(const TControl& control) const;  // a name that was typed and that no variable has
   void Browse(TControl& control);
   void TakeTyped(TControl& control);
   void TakeTyped();  // from all fields that were left
@@ -59,6 +62,7 @@ class TPageView : public QWidget, public IPageHost {
   void Change(TControl& control, const TVariant& value);
   void Changed(const TControl& control);
   void ShowRow(TControl& control, TRow& row);
+  void ShowBelow(const TControl& control, const TRow& row);
   void ShowTable(const TControl& control, QTableWidget& table);
 
   TPage& FPage;

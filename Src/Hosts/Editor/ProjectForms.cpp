@@ -12,8 +12,7 @@ namespace Brantex {
 TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& variable)
     : TForm("Variable"), FNames(names), FVariable(variable) {
   Edit("edtName", "Name", "Name");
-  DropDown("cboType", "Type", "VariableType")
-      .WithItems({"Any", "Text", "Whole number", "Number", "Date and time", "Yes or no", "Password"});
+  DropDown("cboType", "Type", "VariableType").WithItems(kVariableTypes);
   Edit("edtValue", "Value", "DefaultValue");
   Password("edtPassword", "Value", "DefaultValue");
   Edit("edtComment", "Comment", "Comment");

@@ -75,8 +75,9 @@ bool TEditorRun::Pump() {
   if (!FCompleted && error.empty()) return false;
   Result = error.empty() && FRunner->GetRunResult();
   Interrupted = FRunner->GetOutcome().Interrupted;
-  Errors = error.empty() ? FRunner->GetOutcome().Errors : error;
-  FailedAction = InstanceID(FRunner->GetOutcome().ErrorActionID, FRunner->GetOutcome().ErrorActionInstance);
+  const TFailedAction& failed = FRunner->GetOutcome().Failed;
+  Errors = error.empty() ? failed.Text : error;
+  FailedAction = InstanceID(failed.ID, failed.Instance);
   End();
   return true;
 }

@@ -317,6 +317,8 @@ TEST(Editor, FindsWhatPeopleMeanFirst) {
   TTestEditor editor;
   editor.Window->New();
   const std::pair<const char*, const char*> searches[] = {{"shell", "Run DOS Command / Batch File"},
+                                                          {"command", "Run DOS Command / Batch File"},
+                                                          {"old", "FileSet define"},
                                                           {"rm", "Delete File(s)"},
                                                           {"loop", "For Loop"},
                                                           {"folder", "Folder Iterator"},

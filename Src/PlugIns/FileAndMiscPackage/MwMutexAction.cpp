@@ -114,7 +114,8 @@ TMwMutexAction::TLock TMwMutexAction::LockMutex() {
     }
     LogInfo("Acquiring mutex lock...");
     if (!isOurs && !WaitFor(*mutex)) {
-      if (!IsStopSignalled() && !GetTerminated()) throw EFailAction("Timed out after " + std::to_string(TimeoutLength) + " minutes.");
+      const std::string waited = TimeoutLength > 0 ? ", also after " + std::to_string(TimeoutLength) + " minutes" : "";
+      if (!IsStopSignalled() && !GetTerminated()) throw EFailAction("Another run has it" + waited + ".");
       LogError("Stopped.");
       return nullptr;
     }

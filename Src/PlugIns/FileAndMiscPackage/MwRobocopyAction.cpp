@@ -334,7 +334,7 @@ const TClass& TMwRobocopyCopyAction::Class() {
 }
 
 const TClass& TMwRobocopyMoveAction::Class() {
-  static const TClass& info = Describe<TMwRobocopyMoveAction, TMwRobocopyMainAction>("TMwRobocopyMoveAction")
+  static const TClass& info = Describe<TMwRobocopyMoveAction, TMwRobocopyMainAction>("TMwRobocopyMoveAction").Deletes()
       .StoredAs("tmwrobocopymoveaction")
       .Title("Robocopy Move").HelpPage(3254, "Plugins\\RobocopyMove.html")
       .Summary("Moves the files of a folder into another one. The folder itself goes too when nothing is left in it.")
@@ -344,7 +344,7 @@ const TClass& TMwRobocopyMoveAction::Class() {
 }
 
 const TClass& TMwRobocopyMirrorAction::Class() {
-  static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
+  static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction").Deletes()
       .StoredAs("tmwrobocopymirroraction")
       .Title("Robocopy Mirror", "Backup Synchronize rsync sync").HelpPage(3253, "Plugins\\RobocopyMirror.html")
       .Summary("Makes a folder the same as another one, with all folders below: what the other lacks is deleted.")

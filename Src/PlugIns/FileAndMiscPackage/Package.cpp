@@ -73,7 +73,7 @@ static const TActionTypeRow kActionTypes[] = {
     Row<TMwScriptAction>("Misc", "SCRIPTACTION"),
     Row<TTouchFilesAction>("Files & Directories", "HTOUCHFILES", "TTouchFrame"),
     Row<TRunProgramAction>("Windows OS", "HEXECUTEPROG", "TRunProgramFrame"),
-    Row<TRunDosCMDAction>("Windows OS", "HRUNDOS", "TRunDosCmdFrame TRunDOSReadme"),
+    Row<TRunDosCMDAction>("Windows OS", "HRUNDOS", "TRunDosCmdFrame"),
     Row<TConcatAction>("Files & Directories", "HCONCAT", "TConcatFilesFrame"),
     Row<TDiskInfoAction>("Disk Management", "HDISKSPACE", "TDiskFreeSpaceFrame"),
     Row<TDateTimeAction>("Misc", "HDATETIME", "TGetDateTimeFrame"),

@@ -550,7 +550,7 @@ TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
 
   TGlobalMutex mutex("Global\\a/b", true);
   ASSERT_TRUE(mutex.TryLock());
-  EXPECT_THAT(Log(take + "enabletimeout=true"), EndsWith("! Timed out after 0 minutes.\nfailed"));
+  EXPECT_THAT(Log(take + "enabletimeout=true"), EndsWith("! Another run has it.\nfailed"));
 }
 
 }  // namespace

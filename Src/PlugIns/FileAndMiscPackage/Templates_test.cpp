@@ -242,7 +242,6 @@ TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
       {"searchtext=^A(.) replacetext=$1 matchregularexpression=true writebom=false", "ab\nab", "$1\n$1"},
       {"searchtext=b replacetext=c matchregularexpression=true", "b\xFC", "c\xFC"},
       {"searchtext=b replacetext=Ł matchregularexpression=true", "b\xFC", "Łü"},
-      {"searchtext=b doreplacetext=false doreplacevariables=true", "%X% b\n", "new b\n"},
       {"searchtext=b replacetext=1\\n2", "a\nb\n", "a\n1\n2\n"},
   };
   for (const auto& [options, before, after] : cases) {
@@ -250,6 +249,9 @@ TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
     EXPECT_THAT(Log(replace + options), EndsWith("\nok"));
     EXPECT_EQ(ReadAll("a"), after) << options;
   }
+  WriteAll("a", "%X% b\n");
+  EXPECT_THAT(Log("ttextreplaceaction filename=a searchtext=b doreplacetext=false doreplacevariables=true"), EndsWith("\nok"));
+  EXPECT_EQ(ReadAll("a"), "new b\n");
   EXPECT_EQ(
       Log(replace + "searchtext=none newfilename=c failonfewreplacements=true"),
       "? The text was not found in file : a\n0 matches found, 0 replaced in file : a\n! Failing because less than 1 replacements were made.\nfailed");

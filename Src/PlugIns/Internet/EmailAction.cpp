@@ -5,6 +5,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/References.h"
 
@@ -480,7 +481,7 @@ void TEmailAction::GetChildren(const TSerializeChildProc& proc) {
 void TEmailAction::AddChildObject(const TSerializable& child) {
   if (auto address = Supports<TMwEmailAddress>(child)) {
     for (PEmailAddress* own : {&From, &Sender, &ReceiptRecipient}) {
-      if (Text::Same(address->AddressType, (*own)->AddressType)) *own = address;
+      if (Text::Same(address->AddressType, (*own)->AddressType)) TReadingProblems::TakePlace(*own, address);
     }
   } else if (auto list = Supports<TMwAddressList>(child)) {
     for (const TListInfo& info : kLists) {

@@ -16,7 +16,8 @@ using testing::Not;
 struct TEmailActionTest : Test::TInternetPackageTest {
   // A mail of build@here to the lines of addresses below it, over a quiet connection.
   static std::string Mail(const TTestPeer& server, const std::string& settings, const std::string& lists) {
-    return "action.smtp.send host=127.0.0.1 logsent=false logreceived=false port=" + server.Port() + " " + settings +
+    const std::string quiet = settings.find("logsent=") == settings.npos ? "logsent=false logreceived=false " : "";
+    return "action.smtp.send host=127.0.0.1 port=" + server.Port() + " " + quiet + settings +
            "\n  email.address addresstype=from address=build@here\n" + lists;
   }
   std::shared_ptr<TEmailAction> FirstAction() {

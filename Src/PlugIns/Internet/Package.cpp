@@ -32,9 +32,7 @@ namespace {
 
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
-    Row<TEmailAction>("Internet", "MWEMAIL",
-                      "TEmailOptionsFrame TEmailWhoFrame TRecipientsFrame TBodyFrame TAttachmentsFrame TCopyToFrame TBlindCopyToFrame "
-                      "TReplyToFrame"),
+    Row<TEmailAction>("Internet", "MWEMAIL", "TEmailOptionsFrame TEmailWhoFrame TRecipientsFrame TBodyFrame TAttachmentsFrame"),
     Row<TMwInetHTTPGetAction>("Internet", "MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
     Row<TTelnetClientAction>("Internet", "MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
     Row<TICQAction>("Internet", "HICQ", "TICQFrame"),

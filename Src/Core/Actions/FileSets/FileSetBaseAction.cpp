@@ -4,9 +4,13 @@
 
 namespace Brantex {
 
+static constexpr const char* kNoName = "File set name is not set";
+
+bool TFileSetBaseAction::Validate(TMwActionValidationError& error) { return Require(error, FileSetName, "FileSetName", kNoName); }
+
 bool TFileSetBaseAction::Execute() {
   if (FileSetName.empty()) {
-    LogError("File set name is not set");
+    LogError(kNoName);
     return false;
   }
   TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");

@@ -11,6 +11,7 @@ class TFileSetBaseAction : public TMwAction {
  public:
   CORVANE_CLASS(TFileSetBaseAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + FileSetName + " ]"; }
 
   TFileSetName FileSetName;

@@ -88,7 +88,7 @@ void TMwFileSetDeleteAction::DeleteFolder(const FileOps::TOpenFolder& parent, co
 // clang-format off
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
-  static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")
+  static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction").Deletes()
       .Title("FileSet Delete Files").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")

@@ -444,7 +444,7 @@ void TIncludeProjectAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TIncludeProjectAction::AddChildObject(const TSerializable& child) {
-  if (auto collection = Supports<TProjectParameterCollection>(child)) Params = collection;
+  if (auto collection = Supports<TProjectParameterCollection>(child)) TReadingProblems::TakePlace(Params, collection);
   else if (auto parameter = Supports<TProjectParameter>(child)) Params->Add(parameter);
   else TMwAction::AddChildObject(child);
 }

@@ -1,11 +1,17 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
 // ---- The call --------------------------------------------------------------------------------------------------------------------------
+
+bool TRunActionListAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ActionListID, "ActionListID", "No Action List selected");
+}
 
 bool TRunActionListAction::Execute() {
   FListErrors.clear();
@@ -63,7 +69,7 @@ void TRunActionListAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TRunActionListAction::AddChildObject(const TSerializable& child) {
-  if (auto values = Supports<TTargetParamValueList>(child)) ParamValues = values;
+  if (auto values = Supports<TTargetParamValueList>(child)) TReadingProblems::TakePlace(ParamValues, values);
   else TMwAction::AddChildObject(child);
 }
 

@@ -9,6 +9,7 @@ class TRunActionListAction : public TMwAction, public IActionSearchInternals, pu
  public:
   CORVANE_CLASS(TRunActionListAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   void Loaded() override;

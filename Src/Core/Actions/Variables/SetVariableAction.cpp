@@ -1,6 +1,7 @@
 #include "Core/Actions/Variables/SetVariableAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
@@ -96,6 +97,10 @@ bool TSetVariableAction::Execute() {
     LogError(IsSecret() && IsVariableDefined(VariableName) ? "The value cannot be expanded or does not fit." : e.Message());
     return false;
   }
+}
+
+bool TSetVariableAction::Validate(TMwActionValidationError& error) {
+  return Require(error, VariableName, "VariableName", "No Variable specified");
 }
 
 void TSetVariableAction::Assign() {

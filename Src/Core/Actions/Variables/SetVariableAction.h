@@ -48,6 +48,7 @@ class TSetVariableAction : public TMwAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TSetVariableAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
   void GetHiddenProperties(TStrings& list) override;
   std::vector<std::string> GetDoubts() const override;

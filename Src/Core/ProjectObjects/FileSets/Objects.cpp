@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/NaturalSort.h"
 #include "Core/Utils/OpenFolder.h"
@@ -28,8 +29,8 @@ void TMwFileSetObject::GetChildren(const TSerializeChildProc& proc) {
 void TMwFileSetObject::AddChildObject(const TSerializable& child) {
   auto patterns = Supports<TMwFileSetPatternList>(child);
   if (patterns && patterns->Name.empty()) patterns->Name = "PATTERNLIST";  // somebody wrote it by hand
-  if (patterns) (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
-  else if (auto filters = Supports<TMwFileSetFilterList>(child)) FFilterList = filters;
+  if (patterns) TReadingProblems::TakePlace(Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList, patterns);
+  else if (auto filters = Supports<TMwFileSetFilterList>(child)) TReadingProblems::TakePlace(FFilterList, filters);
 }
 
 void TMwFileSetObject::Reset() {
@@ -219,7 +220,7 @@ std::string TMwFileSetObject::GetFile(int index) const {
 // clang-format off
 const TClass& TMwFileSetObject::Class() {
   using T = TMwFileSetObject;
-  static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject")
+  static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject").Deletes()
       .StoredAs("fileset")
       .Published<&T::GetName, &T::SetName>("Name")
       .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Help("The folder in which the patterns begin")

@@ -247,6 +247,11 @@ TEST_F(TFileSetTest, FiltersTestEachFile) {
   date->TheDateTimeAsStr = "soon";
   EXPECT_THROW(Found(), Exception);
   EXPECT_THAT(Action.Log, HasSubstr("! Error converting string to date/time: "));
+  Action.Variables["LATER"] = "";
+  date->TheDateTimeAsStr = "%LATER%";
+  EXPECT_NO_THROW(Found()) << "it has another date";
+  date->TheDateTime = {};
+  EXPECT_THROW(Found(), Exception) << "newer than nothing would be all files";
 }
 
 TEST_F(TFileSetTest, LinksAreNotEnteredAndOddNamesAreFound) {

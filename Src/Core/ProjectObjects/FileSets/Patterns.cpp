@@ -50,7 +50,7 @@ std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
 
 // clang-format off
 const TClass& TMwFileSetPattern::Class() {
-  static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
+  static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern").Deletes()
       .StoredAs("fileset.pattern")
       .Published<&TMwFileSetPattern::Item>("Item")
           .Help("A name or mask, perhaps behind the way to a folder below the base folder (src/*.txt), in which folders have no masks. An exclusion that names "
@@ -65,7 +65,7 @@ const TClass& TMwFileSetPattern::Class() {
 }
 
 const TClass& TMwFileSetPatternList::Class() {
-  static const TClass& info = Describe<TMwFileSetPatternList, TSerializableObject>("TMwFileSetPatternList")
+  static const TClass& info = Describe<TMwFileSetPatternList, TSerializableObject>("TMwFileSetPatternList").Deletes()
       .StoredAs("fileset.patternlist")
       .Summary("What a file set takes, or what it leaves out.")
       .Published<&TMwFileSetPatternList::Name>("Name").Help("PATTERNLIST for what it takes, EXCLUDEPATTERNLIST for what it leaves out")

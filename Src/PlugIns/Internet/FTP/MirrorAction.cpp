@@ -7,6 +7,7 @@
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Masks.h"
@@ -739,8 +740,8 @@ void TFTPMirrorAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TFTPMirrorAction::AddChildObject(const TSerializable& child) {
-  if (auto retry = Supports<TFTPRetryOptions>(child)) RetryOptions = retry;
-  else if (auto logging = Supports<TFTPLoggingOptions>(child)) LoggingOptions = logging;
+  if (auto retry = Supports<TFTPRetryOptions>(child)) TReadingProblems::TakePlace(RetryOptions, retry);
+  else if (auto logging = Supports<TFTPLoggingOptions>(child)) TReadingProblems::TakePlace(LoggingOptions, logging);
   else TFTPBaseAction::AddChildObject(child);
 }
 
@@ -775,7 +776,7 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
 // clang-format off
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
-  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction").Deletes()
       .Title("FTP Mirror").HelpPage(11035)
       .StoredAs("action.ftp.mirror")
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "

@@ -323,7 +323,7 @@ const TClass& TFTPScriptMakeDir::Class() {
 }
 
 const TClass& TFTPScriptDeleteDir::Class() {
-  static const TClass& info = Describe<TFTPScriptDeleteDir, TFTPScriptRemoteDir>("TFTPScriptDeleteDir").StoredAs("ftp.script.deletedir")
+  static const TClass& info = Describe<TFTPScriptDeleteDir, TFTPScriptRemoteDir>("TFTPScriptDeleteDir").Deletes().StoredAs("ftp.script.deletedir")
       .Summary("Deletes an empty folder.");
   return info;
 }
@@ -339,9 +339,8 @@ const TClass& TFTPScriptFileSize::Class() {
 // clang-format on
 
 const TClass& TFTPScriptDeleteFile::Class() {  // stored as it was once misspelt
-  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile")
-                                  .StoredAs("ftp.script.deltefile")
-                                  .Summary("Deletes a file.");
+  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile").Deletes().StoredAs("ftp.script.deltefile")
+      .Summary("Deletes a file.");
   return info;
 }
 

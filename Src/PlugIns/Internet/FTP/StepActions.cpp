@@ -261,7 +261,7 @@ const TClass& TFTPCreateDirAction::Class() {
 
 const TClass& TFTPDeleteDirAction::Class() {
   using T = TFTPDeleteDirAction;
-  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction").Deletes()
       .Title("FTP Delete Directory")
       .StoredAs("action.ftp.dir.delete")
       .Summary("Deletes a folder of an FTP server.")
@@ -272,7 +272,7 @@ const TClass& TFTPDeleteDirAction::Class() {
 
 const TClass& TFTPDeleteFileAction::Class() {
   using T = TFTPDeleteFileAction;
-  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction")
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction").Deletes()
       .Title("FTP Delete File")
       .StoredAs("action.ftp.file.delete")
       .Summary("Deletes a file of an FTP server.")
@@ -282,7 +282,7 @@ const TClass& TFTPDeleteFileAction::Class() {
 
 const TClass& TFTPRenameFileAction::Class() {
   using T = TFTPRenameFileAction;
-  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction")
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction").Deletes()
       .Title("FTP Rename File")
       .StoredAs("action.ftp.file.rename")
       .Summary("Renames or moves a file on an FTP server.")

@@ -37,7 +37,7 @@ TEST(InternetPages, FollowWhatIsChosen) {
       {"TEmailAction", "TEmailOptionsFrame", "cboTLS", 2, "spPort", "25"},
       {"TEmailAction", "TEmailOptionsFrame", "chkAuthenticate", true, "chkUseEHLO", "locked"},
       {"TEmailAction", "TEmailWhoFrame", "cboMode", 1, "chkIgnoreIndividualFailures", "usable"},
-      {"TEmailAction", "TRecipientsFrame", "RadioButtonFromFile", true, "NextGridAddresses", "locked"},
+      {"TEmailAction", "TRecipientsFrame", "RadioButtonFromFile", true, "Recipients", "locked"},
       {"TEmailAction", "TBodyFrame", "chkHTML", true, "txtPlainBody", "usable"},
       {"TMwNNTPAction", "TBodyFrame", "chkHTML", true, "txtPlainBody", "hidden"},
       {"TMwNNTPAction", "TBodyFrame", "chkHTML", true, "cbPriority", "hidden"},
@@ -182,12 +182,19 @@ TEST(MailPages, EditListsOfAddresses) {
   TMwAddressList& list = *std::dynamic_pointer_cast<TEmailAction>(test.Action)->Recipients;
   for (const char* address : {"a@x", "b@x", "c@x"}) list.Add("", address);
   TPropertyPage& page = test.Show("TRecipientsFrame");
-  page.ChangeRows(page.Find("NextGridAddresses"), {{"  ", "nobody", "1"}, {"d@x", "Dora", ""}});
+  page.ChangeRows(page.Find("Recipients"), {{"  ", "nobody", "1"}, {"d@x", "Dora", ""}});
   page.WriteActionData(*test.Action);
   ASSERT_EQ(list.GetCount(), 1);
   EXPECT_EQ(list.Item(0)->GetText() + (list.Item(0)->Enabled ? "+" : "-"), "Dora <d@x>-");
   page.Press(page.Find("cmdAdd"));
-  EXPECT_EQ(page.Find("NextGridAddresses").Rows.back(), (std::vector<std::string>{"", "", "1"}));
+  EXPECT_EQ(page.Find("Recipients").Rows.back(), (std::vector<std::string>{"", "", "1"}));
+  page.Change(page.Find("cboList"), 1);
+  EXPECT_TRUE(page.Find("Recipients").Rows.empty());
+  page.Change(page.Find("RadioButtonFromVariable"), true);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("CopyToSource") + test.Get("RecipientsSource"), "asFromVariableasSpecify");
+  page.Change(page.Find("cboList"), 0);
+  EXPECT_EQ(page.Find("Recipients").Rows.size(), 1u);
 }
 
 TEST(MailPages, CollectAttachments) {

@@ -15,7 +15,6 @@ class TSFTPConnectServerFrame : public TPropertyPage {
     Edit("txtHostname", "Host name", "Hostname");
     Spin("spPort", "Port", "Port").Range(1, 65535).Beside();
     Edit("txtServerPublicKey", "Server public key", "ServerPublicKey");
-    Note("", "RSA 1024 bit MD5 hash");
     Check("chkCachePublicKey", "Cache public key on first connection (or when key blank)", "CachePublicKey");
     Heading("Authentication");
     Edit("txtUsername", "Username", "UserName");

@@ -61,7 +61,7 @@ bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
 // clang-format off
 const TClass& TSFTPRemoveDirectoryAction::Class() {
   using T = TSFTPRemoveDirectoryAction;
-  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction").Deletes()
       .Title("SFTP Remove Directory")
       .StoredAs("action.sftp.directory.remove")
       .Summary("Removes a folder of an SFTP server.")
@@ -83,7 +83,7 @@ bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 // clang-format off
 const TClass& TSFTPRemoveFileAction::Class() {
   using T = TSFTPRemoveFileAction;
-  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFileAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFileAction").Deletes()
       .Title("SFTP Remove File")
       .StoredAs("action.sftp.file.remove")
       .Summary("Removes a file of an SFTP server.")
@@ -102,7 +102,7 @@ bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
 // clang-format off
 const TClass& TSFTPRemoveFilesAction::Class() {
   using T = TSFTPRemoveFilesAction;
-  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction").Deletes()
       .Title("SFTP Remove Files")
       .StoredAs("action.sftp.files.remove")
       .Summary("Removes the files of a folder of an SFTP server.")
@@ -126,7 +126,7 @@ bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 // clang-format off
 const TClass& TSFTPRenameFileAction::Class() {
   using T = TSFTPRenameFileAction;
-  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRenameFileAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRenameFileAction").Deletes()
       .Title("SFTP Rename File")
       .StoredAs("action.sftp.file.rename")
       .Summary("Renames or moves a file on an SFTP server.")

@@ -48,14 +48,14 @@ std::string KindOf(const TProperty& property) {
     case TValueKind::Strings: return "lines";
     default: break;
   }
-  switch (property.Type.Names) {
-    case TNameKind::Variable: return "name of a variable, without %";
-    case TNameKind::File: return "path of a file";
-    case TNameKind::Folder: return "path of a folder";
-    case TNameKind::FileSet: return "name of a file set";
-    case TNameKind::PropertySet: return "name of a property set";
-    case TNameKind::Connection: return "name of a connection";
-    case TNameKind::Object: return "name of an object that another action defines";
+  switch (property.Type.Text) {
+    case TTextKind::Variable: return "name of a variable, without %";
+    case TTextKind::File: return "path of a file";
+    case TTextKind::Folder: return "path of a folder";
+    case TTextKind::FileSet: return "name of a file set";
+    case TTextKind::PropertySet: return "name of a property set";
+    case TTextKind::Connection: return "name of a connection";
+    case TTextKind::Object: return "name of an object that another action defines";
     default: return "text";
   }
 }
@@ -136,14 +136,14 @@ void ShowObject(TObject& object, const std::string& title, const std::string& ab
 
 std::string SampleOf(const TProperty& property) {
   const std::string name = Text::Lower(property.Name);
-  switch (property.Type.Names) {
-    case TNameKind::Variable: return "NAME";
-    case TNameKind::File: return "%PROJECTDIR%/file.txt";
-    case TNameKind::Folder: return name.find("dest") == name.npos ? "%PROJECTDIR%/folder" : "%PROJECTDIR%/copy";
-    case TNameKind::FileSet: return "MyFiles";
-    case TNameKind::PropertySet: return "VERSION";
-    case TNameKind::Connection: return "MyServer";
-    case TNameKind::Object: return "MyItems";
+  switch (property.Type.Text) {
+    case TTextKind::Variable: return "NAME";
+    case TTextKind::File: return "%PROJECTDIR%/file.txt";
+    case TTextKind::Folder: return name.find("dest") == name.npos ? "%PROJECTDIR%/folder" : "%PROJECTDIR%/copy";
+    case TTextKind::FileSet: return "MyFiles";
+    case TTextKind::PropertySet: return "VERSION";
+    case TTextKind::Connection: return "MyServer";
+    case TTextKind::Object: return "MyItems";
     default: return property.IsEncrypted ? "" : "...";
   }
 }

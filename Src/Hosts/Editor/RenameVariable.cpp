@@ -99,7 +99,7 @@ class TRename {
         if (HoldsWord(text, FFrom)) FLeft.push_back(place + ": " + property.Name);
         return;
       }
-      Change(text, property.Type.Names == TNameKind::Variable || IsIn(kVariableNames, property.Name), names,
+      Change(text, property.Type.Text == TTextKind::Variable || IsIn(kVariableNames, property.Name), names,
              [object, &property](const std::string& changed) { SetStoredProperty(*object, property, changed); });
     });
     if (auto variable = std::dynamic_pointer_cast<IVariable>(object); isVariable && variable->GetIsPassword()) {  // stored as a secret only

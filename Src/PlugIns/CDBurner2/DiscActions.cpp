@@ -9,7 +9,7 @@ using enum TCheckDiscActionType;
 bool TMwCDBurnISOAction::DoAction() {
   SendProgress("", 0);
   std::string file;
-  if (!TryExpandPath(*this, "ISOFile", ISOFile, file)) return false;
+  if (!Expand("ISOFile", ISOFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"ISO file not found: " + file});
   try {
     FileOps::OpenSource(file);
@@ -31,7 +31,7 @@ const TClass& TMwCDBurnISOAction::Class() {
   static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
       .Title("Burn ISO Image").HelpPage(2150, "Plugins\\BurnISO.html")
           .StoredAs("action.burner.burniso").Summary("Writes an image file on a disc.").Section("Burn ISO"))
-      .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The image file to write on the disc");
+      .Published<&T::ISOFile>("ISOFile").Caption("ISO Filename").Help("The image file to write on the disc");
   return info;
 }
 // clang-format on

@@ -115,10 +115,10 @@ const TClass& TMwCDImageAction::Class() {
           .Help("Specifies the maximum size of the image in MegaBytes (MB)")
       .Published<&T::UseFileSet>("UseFileSet").Default(false)
           .Help("Takes the files of a file set. Otherwise fileliststr names them")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The file set whose files are taken; needs usefileset")
+      .Published<&T::FileSetName>("FileSetName").Help("The file set whose files are taken; needs usefileset")
           .Needs("usefileset")
       .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true).Help("Whether files whose names begin with a dot are taken too")
-      .Published<&T::BootImage>("BootImage").Names<TFileName>().Help("An image from which a computer can start when it finds the disc")
+      .Published<&T::BootImage>("BootImage").Help("An image from which a computer can start when it finds the disc")
       .Published<&T::PreserveFileDateTime>("PreserveFileDateTime").Default(false);
   return info;
 }
@@ -177,8 +177,7 @@ const TClass& TMwCDBurnCDAction::Class() {
 bool TMwCDCreateISOAction::DoAction() {
   TInput input;
   std::string file;
-  if (!ExpandLabel(input) || !TryExpandPath(*this, "ISOFile", ISOFile, file) || !ExpandBootImage(input) || !ChooseFiles(input))
-    return false;
+  if (!ExpandLabel(input) || !Expand("ISOFile", ISOFile, file) || !ExpandBootImage(input) || !ChooseFiles(input)) return false;
   LogInfo("Creating ISO File System");
   auto image = CreateMediaFileSystem(input);
   if (!image) return FailToCreate();
@@ -213,7 +212,7 @@ const TClass& TMwCDCreateISOAction::Class() {
       .Title("Create ISO Image").HelpPage(2140, "Plugins\\CreateISO.html")
       .Summary("Makes an image file of chosen files.")
       .Section("Create ISO")
-      .Published<&TMwCDCreateISOAction::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename")
+      .Published<&TMwCDCreateISOAction::ISOFile>("ISOFile").Caption("ISO Filename")
           .Help("The image file to make; an older one is replaced");
   return info;
 }

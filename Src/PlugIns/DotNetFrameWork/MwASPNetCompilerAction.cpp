@@ -39,7 +39,7 @@ bool TASPNetCompilerAction::GetCommandLine(TCommandLine& builder) {
 
 std::string TASPNetCompilerAction::GetStartingDir(const std::string&) {
   std::string folder;
-  TryExpandPath(*this, "Starting Directory", StartingDirectory, folder, false);
+  Expand("Starting Directory", StartingDirectory, folder, MayBeEmpty);
   return folder;
 }
 

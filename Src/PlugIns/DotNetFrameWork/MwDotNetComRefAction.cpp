@@ -92,8 +92,7 @@ class TElementText {
 
 bool TMwDotNetComReferenceFixAction::Execute() {
   std::string progID, name, file;
-  if (!TryExpandExpression("ProgID", ProgID, progID, true) || !TryExpandExpression("ReferenceName", ReferenceName, name, true) ||
-      !TryExpandPath(*this, "ProjectFile", ProjectFile, file))
+  if (!Expand("ProgID", ProgID, progID) || !Expand("ReferenceName", ReferenceName, name) || !Expand("ProjectFile", ProjectFile, file))
     return false;
   const std::string extension = Text::Lower(std::filesystem::path(file).extension().string());
   const char* language = extension == ".csproj"    ? "CSHARP"

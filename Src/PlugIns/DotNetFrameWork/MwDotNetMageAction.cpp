@@ -30,7 +30,7 @@ bool TMwMageAction::AddMode(TCommandLine& builder) {
   if (!AddCommon(builder) || !AddValue(*this, builder, qtDouble, {"-ToFile", AppToFile, "ToFilename"})) return false;
   if (TrustLevel != "Intranet" && !AddValue(*this, builder, qtDouble, {"-TrustLevel", TrustLevel, "TrustLevel"})) return false;
   std::string files;
-  if (!TryExpandPath(*this, "ApplicationFilesPath", ApplicationFilesPath, files)) return false;
+  if (!Expand("ApplicationFilesPath", ApplicationFilesPath, files)) return false;
   builder.AddArgument("-FromDirectory", TPathUtils::RemoveTrailingPathDelimiter(files), qtDouble);
   return true;
 }
@@ -40,7 +40,7 @@ bool TMwMageAction::AddCommon(TCommandLine& builder) {
   if (TargetProcessor != "msil" && !AddValue(*this, builder, qtDouble, {"-Processor", TargetProcessor, "TargetProcessor"})) return false;
   std::string password;
   if (!AddValue(*this, builder, qtDouble, {"-CertFile", Certificate, "Certificate"}) ||
-      !TryExpandSecret(*this, "CertPassword", CertPassword, password, false))
+      !Expand("CertPassword", CertPassword, password, MayBeEmpty))
     return false;
   if (!password.empty()) builder.AddPasswordArgument("-Password", password, qtDouble);
   return true;

@@ -23,7 +23,7 @@ class TMwMageAction : public TMwDotNetAction {
   bool InstallLocal = true;
   TMwDotNetManifestMode ManifestType = TMwDotNetManifestMode::mmApplication;
   TFileName Certificate;
-  std::string CertPassword;
+  TSecretText CertPassword;
   bool SignManifest = false;  // only kept for projects that have it
   std::string ProviderUrl;
   TFileName AppManifestPath, AppToFile, DeployToFile, UpdateTarget;

@@ -17,9 +17,7 @@ bool TTLBExportAction::GetCommandLine(TCommandLine& builder) {
 bool TTLBImportAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   std::string library, resource;
-  if (!TryExpandPath(*this, "TypeLibraryName", TypeLibraryName, library) ||
-      !TryExpandExpression("Resource ID", ResourceID, resource, false))
-    return false;
+  if (!Expand("TypeLibraryName", TypeLibraryName, library) || !Expand("Resource ID", ResourceID, resource, MayBeEmpty)) return false;
   builder.AddArgument({}, resource.empty() ? library : StripQuotes(library) + "\\" + resource, qtDouble);
   if (!AddValues(*this, builder, qtDouble,
                  {{"/out:", AssemblyOutFile, "AssemblyOutFile"},

@@ -9,7 +9,7 @@ namespace Brantex {
 bool TMwMSILAssemblerAction::AddKey(TCommandLine& builder) {
   if (!UseKey) return true;
   std::string key;
-  if (!TryExpandExpression("Key File/Key Source", Key, key, true)) return false;
+  if (!Expand("Key File/Key Source", Key, key)) return false;
   builder.AddArgument("/key", key.starts_with('@') ? key : TPathUtils::Native(key), qtAutoDouble);
   return true;
 }
@@ -28,7 +28,7 @@ bool TMwMSILAssemblerAction::GetCommandLine(TCommandLine& builder) {
   std::string sources;
   if (!AddKey(builder) ||
       !AddValues(*this, builder, qtAutoDouble, {{"/res", ResourceFile, "Resource File"}, {"/output", OutputFile, "Output file name"}}) ||
-      !TryExpandPath(*this, "Source file", SourceFile, sources))
+      !Expand("Source file", SourceFile, sources))
     return false;
   TStrings lines;
   lines.SetText(sources);

@@ -12,7 +12,7 @@ class TMwMSILAssemblerAction : public TMwDotNetAction {
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
   std::string GetDotNetTool() override { return "ilasm.exe"; }
 
-  std::string SourceFile;  // one a line
+  TPathText SourceFile;  // one a line
   bool OverrideFileAlignment = false, OverrideImageBase = false, OverrideImageFlags = false, OverrideImageSubsystem = false;
   int FileAlignment = 0, ImageBase = 0, ImageFlags = 0, ImageSubsystem = 0;
   bool UseKey = false;

@@ -37,7 +37,7 @@ bool TMwNGen20AssemblyAction::AddAssembly(TCommandLine& builder) {
 std::string TMwNGen20AssemblyAction::GetStartingDir(const std::string&) {
   std::string path;
   if (UseAssemblyName) return {};
-  if (!TryExpandPath(*this, "Assembly Path", AssemblyPath, path)) LogWarning("Warning : Assembly Path could not be expanded.");
+  if (!Expand("Assembly Path", AssemblyPath, path)) LogWarning("Warning : Assembly Path could not be expanded.");
   return FileOps::FolderOf(StripQuotes(path));
 }
 

@@ -30,7 +30,7 @@ bool TMwResGenAction::GetCommandLine(TCommandLine& builder) {
   if (CreateClassFile && !AddClass(builder)) return false;
   AddSwitches(builder, {{IsPublicClass, "/publicClass"}});
   std::string assembly;
-  if (!TryExpandPath(*this, "Type Assembly File Name", TypeAssemblyFileName, assembly, false)) return false;
+  if (!Expand("Type Assembly File Name", TypeAssemblyFileName, assembly, MayBeEmpty)) return false;
   if (!assembly.empty()) builder.AddArgument({}, "/r:" + StripQuotes(assembly), qtDouble);
   const std::vector<std::string> inputs = Inputs();
   const bool areMany = inputs.size() > 1;
@@ -42,7 +42,7 @@ bool TMwResGenAction::GetCommandLine(TCommandLine& builder) {
   return inputs.size() != 1 || AddValue(*this, builder, qtAutoDouble, {"", OutputFile, "OutputFile"});
 }
 
-std::string TMwResGenAction::GetStartingDir(const std::string&) { return TPathUtils::Native(ExpandName(*this, WorkingDirectory, false)); }
+std::string TMwResGenAction::GetStartingDir(const std::string&) { return Expand(WorkingDirectory, BestPossible); }
 
 std::string TMwResGenAction::GetFormattedDescription() {
   const std::vector<std::string> inputs = Inputs();

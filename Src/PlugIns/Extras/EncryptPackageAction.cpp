@@ -22,9 +22,7 @@ bool Load(TMwUserActionPackageDef& package, const std::string& file, std::string
 
 bool TMwForgebenchEncryptPkgAction::Execute() {
   std::string file, output, error;
-  if (!TryExpandPath(*this, "ActionPackageFile", ActionPackageFile, file) ||
-      !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output))
-    return false;
+  if (!Expand("ActionPackageFile", ActionPackageFile, file) || !Expand("OutputFile", OutputEncryptedFile, output)) return false;
   KeepSecret(Password);
   if (FileOps::IsSame(file, output))
     return LogError("The encrypted package can't take the place of its own source, which nobody could read any more: " + output), false;

@@ -107,7 +107,7 @@ bool TFileDependencyAction::IsOverridden() {
 
 bool TFileDependencyAction::IsAnyFileNewer() {
   TExpandedText lines;
-  if (!TryExpandPieces("File and Directory List", FileNames, lines, true)) {
+  if (!Expand("File and Directory List", FileNames, lines)) {
     throw Exception("File and directory list could not be expanded.");
   }
   bool isAnyMissing = false;
@@ -168,7 +168,7 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTime() {
 
 TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() {
   TExpandedText spec;
-  if (!TryExpandPieces("Filespec for dependency", DateFileFolderPath, spec, true)) {
+  if (!Expand("Filespec for dependency", DateFileFolderPath, spec)) {
     throw Exception("The filespec to use for dependency timestamp (" + DateFileFolderPath + ") was invalid.");
   }
   bool isAnyMissing = false;
@@ -185,7 +185,7 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() 
 // ---- The last run ----------------------------------------------------------------------------------------------------------------------
 
 std::string TFileDependencyAction::NameOfLastRun() {
-  return std::string(kLastRun) + "-" + Digest((RecurseFolders ? "+" : "") + ExpandExpression(FileNames, false));
+  return std::string(kLastRun) + "-" + Digest((RecurseFolders ? "+" : "") + Expand<TExpandedText>(FileNames, BestPossible).Text);
 }
 
 TFileDependencyAction::TFileTime TFileDependencyAction::GetLastRun() {
@@ -222,7 +222,7 @@ const TClass& TFileDependencyAction::Class() {
           .Help("Newer than what")
       .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").StoredIf<&T::HasStaticDate>()
           .Help("For dmStatic: the date and time to compare with")
-      .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")
+      .Published<&T::DateFileFolderPath>("DateFileFolderPath").Help("The file, folder or mask to compare with")
       .Published<&T::DateFolderRecurse>("DateFolderRecurse").Default(false)
       .Published<&T::AllowTolerance>("AllowTolerance").Default(false)
       .Published<&T::ToleranceLength>("ToleranceLength").Default(1)

@@ -22,15 +22,15 @@ int WholeMonths(TDateTime from, TDateTime to) {
 
 bool TDateDiffAction::Execute() {
   std::string start, end, result;
-  if (!TryExpandExpression("StartDateVariableName", StartDateVariableName, start, true)) return false;
+  if (!Expand("StartDateVariableName", StartDateVariableName, start)) return false;
   const TDateTime from = ReadDate(start);
   TDateTime to = Now();
   if (EndDateSource == TEndDateSource::dsVariable) {
-    if (!TryExpandExpression("EndDateVariableName", EndDateVariableName, end, false)) return false;
+    if (!Expand("EndDateVariableName", EndDateVariableName, end, MayBeEmpty)) return false;
     if (GetVariableType(end) != TVariableType::btDateTime) return FailWith(*this, {"Variable [" + end + "] type is not DateTime"});
     to = ReadDate(end);
   }
-  if (!TryExpandExpression("ResultVariableName", ResultVariableName, result, true)) return false;
+  if (!Expand("ResultVariableName", ResultVariableName, result)) return false;
   const int64_t span = Milliseconds(to) - Milliseconds(from);
   if (span < 0)
     ActionLog().WarnOnce("order", "The second date lies before the first: " + DateTimeToStr(to) + " before " + DateTimeToStr(from));

@@ -20,7 +20,7 @@ bool TFileExistsAction::Execute() {
 
 bool TFileExistsAction::CheckFileMask() {
   TFileSpec expanded;
-  if (!TryExpandSpec(*this, "FileMask", FileOrDirectory, expanded, false)) {
+  if (!Expand("FileMask", FileOrDirectory, expanded, MayBeEmpty)) {
     return FailWith(*this, {"Error expanding file mask: " + FileOrDirectory});
   }
   const std::string& spec = expanded.Path;
@@ -78,7 +78,7 @@ const TClass& TFileExistsAction::Class() {
       .Section("Check if File/Dir Exists")
       .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory")
           .Help("A file, a folder, or a mask such as /srv/in/*.csv")
-      .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet")
+      .Published<&T::FileSet>("FileSet").Caption("FileSet")
           .Help("The file set of which any file is to exist; needs usefilespec = false").Needs("usefilespec=false")
       .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
           .Help("When it fails; with feIgnore only the variable says it")

@@ -10,7 +10,7 @@ class TCleanDirectoryAction : public TMwAction {
   bool Execute() override;
   std::string GetFormattedDescription() override { return "Clean Directory [ " + Directory + " ]"; }
 
-  std::string Directory;
+  TFolderName Directory;
   bool FailIfNoDirectory = true;
   bool EnableDelay = false;
 };

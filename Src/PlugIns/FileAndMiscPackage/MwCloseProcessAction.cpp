@@ -31,7 +31,7 @@ bool TMwCloseProcessAction::Signal(int process, int signal) {
 
 bool TMwCloseProcessAction::Execute() {
   std::string text;
-  if (!TryExpandExpression("ProcessID", ProcessID, text, true)) return false;
+  if (!Expand("ProcessID", ProcessID, text)) return false;
   const int64_t id = TryStrToInt(text).value_or(kInvalidID);
   ProcessIDInt = uint32_t(id);
   if (!IsClosable(id)) return FailWith(*this, {"Invalid Process ID : " + std::to_string(id)});

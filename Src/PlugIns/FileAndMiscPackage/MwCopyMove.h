@@ -26,7 +26,7 @@ class TCustomCopyFilesAction : public TMwAction {
   void SetRecurse(bool value);
   int GetFilesAffected() const { return FFilesAffected; }
 
-  std::string Target;
+  TFolderName Target;
   bool Force = false;  // makes missing folders
   bool FailIfExists = false;
   bool Overwrite = true;
@@ -59,7 +59,8 @@ class TCustomCopyFilesAction : public TMwAction {
   void CloseGroup();
   void LogSummary(bool result);
 
-  std::string FFileSpec, FProgressText;
+  TFileName FFileSpec;
+  std::string FProgressText;
   bool FTargetIsDir = false, FRecurse = false;
   TFileSpec FTarget;
   bool FIntoFolder = false;  // each file keeps its name in this run

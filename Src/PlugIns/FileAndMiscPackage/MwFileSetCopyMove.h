@@ -19,7 +19,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   TMwFileSetCopyMoveAction() { SetCanTerminate(true); }
   std::string GetFormattedDescription() override;
 
-  std::string DestinationFolder;
+  TFolderName DestinationFolder;
   bool RecreateHierarchy = true;
   bool Move = false;
   bool FailIfFileNotFound = false;

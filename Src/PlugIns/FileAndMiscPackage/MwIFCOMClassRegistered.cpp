@@ -20,7 +20,7 @@ bool CanBeMade(const std::string& programmaticID) {
 bool TMwIfCOMClassRegistered::Execute() {
   const std::string what = UseProgID ? "Programmatic ID" : "Class ID (GUID)";
   std::string id;
-  if (!TryExpandExpression(what, UseProgID ? ProgID : CLSID, id, true)) return FailWith(*this, {what + " is invalid."});
+  if (!Expand(what, UseProgID ? ProgID : CLSID, id)) return FailWith(*this, {what + " is invalid."});
   if (!UseProgID) {
     if (!id.starts_with('{') && !id.ends_with('}')) id = "{" + id + "}";
     if (!IsGUIDString(id)) return FailWith(*this, {"Class ID " + id + " is not a valid GUID."});

@@ -28,7 +28,7 @@ bool TMwLogVariablesAction::LogSelected() {
   LogInfo("Current variable values : ");
   for (const std::string& entry : *VariablesToLog) {
     std::string name;
-    if (!TryExpandExpression("Variable to Log", entry, name, false)) return false;
+    if (!Expand("Variable to Log", entry, name, MayBeEmpty)) return false;
     if (name.empty()) continue;
     if (!IsVariableDefined(name)) {
       SendMessage("Variable " + name + " not defined.", FailIfNotDefined ? TStatusTag::Error : TStatusTag::Warning);

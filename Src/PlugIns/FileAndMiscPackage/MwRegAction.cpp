@@ -10,8 +10,8 @@ namespace Brantex {
 bool TCustomRegAction::Execute() {
   std::string key, valueName;
   try {
-    key = ExpandName(*this, RegKey);
-    valueName = ExpandName(*this, RegValueName);
+    key = Expand(RegKey);
+    valueName = Expand(RegValueName);
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
   }
@@ -94,7 +94,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
   std::string text;
   uint32_t number = 0;
   try {
-    text = ExpandExpression(RegValue, true);
+    text = Expand(RegValue);
     const TVariant value(text);
     if (RegValType == rtInteger) number = uint32_t(value.ToInt());
     if (RegValType == rtDWord) number = uint32_t(value.ToInt64());

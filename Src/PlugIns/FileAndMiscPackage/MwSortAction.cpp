@@ -36,14 +36,14 @@ bool TMwSortAction::Execute() {
 bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
   std::string text = SourceText, source;
   if (UseFile) {
-    if (!TryExpandPath(*this, "FileName", FileName, source)) return false;
+    if (!Expand("FileName", FileName, source)) return false;
     try {
       text = TFileReader::LoadFromFile(source);
     } catch (const Exception& e) {
       return FailWith(*this, {e.what()});
     }
     source = " from " + source;
-  } else if (ExpandVars && !TryExpandText(*this, "Source Text", SourceText, text, true)) {
+  } else if (ExpandVars && !Expand("Source Text", SourceText, text)) {
     return false;
   }
   lines = Text::SplitLines(text);
@@ -87,7 +87,7 @@ const TClass& TMwSortAction::Class() {
       .StoredAs("tmwsortaction")
       .Summary("Sorts the lines of a text or of a text file into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("The text file to sort, with usefile")
+      .Published<&T::FileName>("FileName").Caption("FileName").Help("The text file to sort, with usefile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the lines stand in a file; otherwise in sourcetext")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The lines to sort")
       .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Whether variables in sourcetext are replaced")

@@ -51,7 +51,7 @@ void TMwVariablesSaveLoadAction::SetCookie(const std::string& value) {
 bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& section) {
   if (EncryptionKey.find('%') != EncryptionKey.rfind('%') || EncryptionKey.find("$(") != EncryptionKey.npos)
     ActionLog().WarnOnce("key", "The encryption key is used letter by letter: no variable in it is replaced");
-  return TryExpandPath(*this, "IniFile", INIFile, path) && TryExpandExpression("SectionName", SectionName, section, true);
+  return Expand("IniFile", INIFile, path) && Expand("SectionName", SectionName, section);
 }
 
 bool TMwVariablesSaveLoadAction::HasKey(TVariableType type) const {
@@ -101,7 +101,7 @@ const TClass& TMwVariablesSaveLoadAction::Class() {
           .Help("By which texts in the file are encrypted; empty: only passwords are")
       .Published<&T::GetCookie, &T::SetCookie>("Cookie").Hidden()
       .Section("INI File")
-      .Published<&T::INIFile>("INIFile").Names<TFileName>().Caption("INI filename").Help("The name/path of the INI file")
+      .Published<&T::INIFile>("INIFile").Caption("INI filename").Help("The name/path of the INI file")
       .Published<&T::Variables>("Variables").Caption("Variables").Help("Listing of the variables to load/save")
       .Published<&T::SectionName>("SectionName").Caption("Section Name").Help("The INI file section name");
   return info;
@@ -130,7 +130,7 @@ bool TMwVariablesSaveAction::ReadVariables(TValues& values) {
   if (!SaveAll) {
     for (const std::string& name : *Variables) {
       try {
-        values.emplace_back(name, ExpandExpression("%" + name + "%", true));
+        values.emplace_back(name, Expand(TContentText("%" + name + "%")));
       } catch (const Exception&) {
         return FailWith(*this, {"Error expanding variable: " + name});
       }

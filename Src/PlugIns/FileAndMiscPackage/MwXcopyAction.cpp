@@ -1,7 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwXcopyAction.h"
 
 #include "Core/Actions/FileSpec.h"
-#include "Core/Process/CommandText.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextFile.h"
@@ -22,7 +21,7 @@ std::string TMwXCopyAction::GetExecutable() { return WithoutExpressions(TPathUti
 
 // A relative source is meant from the engine's own folder, as in every other action.
 std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
-  const std::string source = NativePath(WithoutLastBreaks(ExpandPieces(Source, false)));
+  const std::string source = Expand(Source, BestPossible);
   return TPathUtils::IsPathRooted(source) ? FileOps::FolderOf(source) : "";
 }
 
@@ -30,10 +29,10 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   TFileSpec source;
   std::string destination;
-  if (!TryExpandSpec(*this, "Source", Source, source)) return false;
+  if (!Expand("Source", Source, source)) return false;
   if (const std::string bare = StripQuotes(source.Path); bare.rfind('/') == 0) source.Path = "/." + bare;  // "/s" alone would be a switch
   builder.AddArgument({}, source.Path, qtDouble);
-  if (!TryExpandPath(*this, "Destination", Destination, destination)) return false;
+  if (!Expand("Destination", Destination, destination)) return false;
   const bool isQuoted = destination.size() > 1 && destination.starts_with('"') && destination.ends_with('"');
   if (isQuoted) destination = destination.substr(1, destination.size() - 2);
   builder.AddArgument({}, FileOps::AsFolder(destination), qtDouble);
@@ -67,7 +66,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
 
 // A file that is to be copied is no list of texts.
 bool TMwXCopyAction::IsInSource(const std::string& file) {
-  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandName(*this, Source, false)));
+  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(Expand(Source, BestPossible)));
   const std::string folder = FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
   return TPathUtils::ExpandRelativePath(file).starts_with(folder);
 }
@@ -76,7 +75,7 @@ bool TMwXCopyAction::AddExcludeFile(TCommandLine& builder) {
   std::string lines;
   for (int i = 0; i < ExcludeFiles->Count(); ++i) {
     std::string text;
-    if (!TryExpandExpression("Excluded file " + std::to_string(i), ExcludeFiles->Get(i), text, false)) return false;
+    if (!Expand("Excluded file " + std::to_string(i), ExcludeFiles->Get(i), text, MayBeEmpty)) return false;
     if (!text.empty()) lines += text + "\n";
     if (const std::string file = TPathUtils::Native(text); FileOps::IsFile(file) && !IsInSource(file)) {
       LogInfo("Reading excluded texts from " + file);
@@ -118,8 +117,8 @@ const TClass& TMwXCopyAction::Class() {
       .Title("XCopy", "Backup").HelpPage(3240, "Plugins\\XCopy.html")
       .StoredAs("tmwxcopyaction")
       .Summary("Copies files and folders, choosing them by date and attributes.")
-      .Published<&T::Source>("Source").Names<TFileName>().Help("What to copy, perhaps with wildcards")
-      .Published<&T::Destination>("Destination").Names<TFolderName>().Help("Where to")
+      .Published<&T::Source>("Source").Help("What to copy, perhaps with wildcards")
+      .Published<&T::Destination>("Destination").Help("Where to")
       .Published<&T::ExcludeFiles>("ExcludeFiles")
           .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also name a file with such texts")
       .Published<&T::XCopyMode>("XCopyMode")

@@ -30,6 +30,11 @@ bool TFileSetBaseAction::Execute() {
   }
 }
 
+bool TFileSetBaseAction::MayTakeAway(const IMwFileSet& fileSet) {
+  const std::string lost = fileSet.GetLost();
+  return lost.empty() || FailWith(*this, {lost + " is empty, so that the file set " + FileSetName + " has more files than was meant"});
+}
+
 FileOps::TOpenFolder TFileSetBaseAction::OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
   const std::string folder = FileOps::FolderOf(path);
   for (const std::string& named : fileSet.GetTops()) {
@@ -61,7 +66,7 @@ static bool IsDivided(const std::string& file, TFileSetQuoteType quote, const st
 bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const bool hasOwnSeparator = !UseDefaultSeparator && SeparatorType == TFileSetSepType::spOther;
   std::string separator;
-  if (hasOwnSeparator && !TryExpandText(*this, "Separator", SeparatorChar, separator, true)) return false;
+  if (hasOwnSeparator && !Expand("Separator", SeparatorChar, separator)) return false;
   if (MwVariable.empty()) {
     LogError("Error: Variable not set");
     return false;
@@ -107,7 +112,7 @@ const TClass& TFileSetBaseAction::Class() {
   static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction")
       .HelpPage(-1, "FileSets.html")
       .Abstract()
-      .Published<&TFileSetBaseAction::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set, as its Define action has it");
+      .Published<&TFileSetBaseAction::FileSetName>("FileSetName").Help("The name of the file set, as its Define action has it");
   return info;
 }
 

@@ -69,6 +69,22 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
   for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
 }
 
+TEST_F(TFileSetActions, AnEmptyVariableTakesNoMoreFilesAwayThanWereMeant) {
+  const std::string variables = "variable name=E\nvariable name=DIR defaultvalue=\"" + Base + "/%E%\"\n";
+  const std::string define = "action.fileset.define filesetname=FS\n  fileset basedirectory=\"", patterns = "    fileset.patternlist\n";
+  const std::string filter = "\"\n    fileset.filterlist\n      fileset.filter.pathcontains comparetext=%E%\n";
+  for (const std::string& set : {define + Base + "/%E%\"\n" + patterns + "      fileset.pattern item=*\n",
+                                 define + "%DIR%\"\n" + patterns + "      fileset.pattern item=*\n",
+                                 define + Base + "\"\n" + patterns + "      fileset.pattern item=%E%*\n",
+                                 define + Base + filter + patterns + "      fileset.pattern item=*\n"}) {
+    WriteAll(Base + "/kept", "");
+    EXPECT_THAT(Run(variables + set + "action.fileset.logfiles filesetname=FS"), EndsWith("Logged 1 files\nok")) << set;
+    EXPECT_THAT(Run(variables + set + "action.fileset.deletefiles filesetname=FS"), HasSubstr("! %E% is empty")) << set;
+    EXPECT_TRUE(Exists("kept")) << set;
+  }
+  EXPECT_THAT(Run(variables + define + "%E%/\"\n" + patterns), HasSubstr("! The base directory %E%/ has become the root folder"));
+}
+
 TEST_F(TFileSetActions, TheSizesAreThoseOfTheMomentWhenItWasDefined) {
   for (const char* file : {"/a.txt", "/b.txt"}) WriteAll(Base + file, "123");
   EXPECT_THAT(Run(Define("item=*.txt") + "action.fileset.deletefiles filesetname=FS\naction.group\n"

@@ -170,8 +170,8 @@ bool TMwIfThenAction::Execute() {
   for (int i = 0; i < count; ++i) {
     TTerm term{.Operator = GetOperators(i), .RawLeft = (*LHSValues)[i], .RawRight = (*RHSValues)[i]};
     const std::string name = "Term " + std::to_string(i + 1);
-    if (!TryExpandExpression(name + " left hand value", term.RawLeft, term.Left, false) ||
-        !TryExpandExpression(name + " rigth and value", term.RawRight, term.Right, false)) {
+    if (!Expand(name + " left hand value", term.RawLeft, term.Left, MayBeEmpty) ||
+        !Expand(name + " rigth and value", term.RawRight, term.Right, MayBeEmpty)) {
       return false;
     }
     // A program's output ends with a line break, and has CR LF where a file need not.

@@ -5,7 +5,7 @@ namespace Brantex {
 bool TMwIfVariableDefined::Execute() {
   FDefined = false;
   std::string name;
-  if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
+  if (!Expand("Variable Name", MwVariable, name)) return false;
   FDefined = IsVariableDefined(name);
   LogInfo("Variable " + name + (FDefined ? " is defined." : " is not defined."));
   if (TestResult()) return true;

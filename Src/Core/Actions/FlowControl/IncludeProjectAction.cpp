@@ -101,8 +101,8 @@ bool TIncludeProjectAction::Execute() {
 
 bool TIncludeProjectAction::Open(TInclusion& included) {
   std::string file;
-  if (!TryExpandExpression("Project", ProjectFile, file, true)) return false;
-  file = std::filesystem::absolute(TPathUtils::Native(file)).lexically_normal().string();
+  if (!Expand("Project", ProjectFile, file)) return false;
+  file = std::filesystem::absolute(file).lexically_normal().string();
   if (file == included.Host->GetProjectFileName()) {
     LogError("Recursion detected, a project cannot include itself. Use Run Action List to run a different target.");
     return false;
@@ -176,7 +176,7 @@ void TIncludeProjectAction::Close(TInclusion& included) {
 }
 
 bool TIncludeProjectAction::FindList(TInclusion& included) {
-  const std::string name = ExpandName(*this, RunActionList);
+  const std::string name = Expand(RunActionList);
   included.List =
       name.empty() ? included.Project->GetActionLists()->GetStartActionList() : included.Project->GetActionLists()->GetListByName(name);
   if (!included.List) LogError("Action List [" + name + "] not found in project");
@@ -328,8 +328,8 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     const std::string rawName(Text::Trim(parameter->Name));
     if (rawName.empty()) continue;
     try {
-      const std::string name = ExpandName(*this, rawName);
-      TExpandedText value = ExpandPieces(parameter->GetValue());
+      const std::string name = Expand(rawName);
+      auto value = Expand<TExpandedText>(TContentText(parameter->GetValue()));
       const std::string plain = value.Text;
       const TOrigin origin = value.Settle();
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
@@ -363,7 +363,7 @@ void TIncludeProjectAction::FollowGiven(TInclusion& included, std::vector<PVaria
 }
 
 bool TIncludeProjectAction::HoldsItsDefault(IVariable& variable) {
-  return variable.GetWritten() == ExpandExpression(variable.GetDefaultValue(), false);
+  return variable.GetWritten() == Expand<TExpandedText>(TContentText(variable.GetDefaultValue()), BestPossible).Text;
 }
 
 bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
@@ -510,7 +510,7 @@ const TClass& TIncludeProjectAction::Class() {
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
           .Help("Whether the log shows the values that the other project gets")
       .Section("Include Project")
-      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Names<TFileName>().Caption("Project File").Help("The Corvane Project File to include")
+      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Caption("Project File").Help("The Corvane Project File to include")
       .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
           .Help("Whether variables that both projects have are one: the other project reads this one's values and changes them")
       .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")

@@ -10,7 +10,7 @@ namespace Brantex {
 
 bool TMwSwitchAction::Execute() {
   FCaseFound = false;
-  if (!TryExpandExpression("SwitchValue", SwitchValue, FValue, !AllowBlankValue)) return false;
+  if (!Expand("SwitchValue", SwitchValue, FValue, !AllowBlankValue ? Required : MayBeEmpty)) return false;
   FValue = WithoutLastBreaks(FValue);  // which a program's output has
   LogInfo("Switch value: " + FValue);
   for (const PAction& child : ChildActions()) {
@@ -50,7 +50,7 @@ const TClass& TMwSwitchAction::Class() {
 bool TMwCaseAction::Execute() {
   FMatched = false;
   try {
-    const std::string value(WithoutLastBreaks(ExpandExpression(CaseValue, true)));
+    const std::string value(WithoutLastBreaks(Expand(CaseValue)));
     auto parent = Supports<TMwSwitchAction>(GetParent());
     if (!parent) throw Exception("Parent Action not Switch Action!");
     FMatched = !parent->CaseFound() && parent->TestValue(value, UseRegex, *this);

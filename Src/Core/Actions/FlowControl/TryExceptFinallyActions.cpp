@@ -189,7 +189,7 @@ const TClass& TMwEndBlockAction::Class() {
 
 bool TMwRaiseExceptionAction::Execute() {
   std::string message;
-  if (TryExpandExpression("ExceptionMessage", ExceptionMessage, message, false) && !message.empty()) LogError(message);
+  if (Expand("ExceptionMessage", ExceptionMessage, message, MayBeEmpty) && !message.empty()) LogError(message);
   return false;
 }
 

@@ -18,7 +18,7 @@ bool TPropertySetBaseAction::Execute() {
     return false;
   }
   try {
-    ExpandedPropertySetName = ExpandExpression(PropertySetName, true);
+    ExpandedPropertySetName = Expand(PropertySetName);
     return DoPropertySetOperation(*set.Get());
   } catch (const EFailAction&) {
     throw;
@@ -46,7 +46,7 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
     if (!TryStrToBool(valuesToSet.GetValueFromIndex(i)).value_or(false)) continue;
     const std::string name = valuesToSet.GetName(i);
     std::string value;
-    if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
+    if (!Expand(name, setValuesTo[i], value, MayBeEmpty)) return false;
     if (!IsValue(name)) continue;
     if (const std::string fault = MissingProperty(set, name); !fault.empty()) {  // the set may have had another type when it was chosen
       ActionLog().WarnOnce(name, fault);
@@ -80,7 +80,7 @@ bool TPropertySetBaseAction::ValidateProperty(TMwActionValidationError& error, c
 
 bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
   std::string name;
-  if (!TryExpandExpression("The Property", TheProperty, name, true)) return false;
+  if (!Expand("The Property", TheProperty, name)) return false;
   if (const std::string fault = MissingProperty(set, name); !fault.empty()) {
     LogError(fault);
     return false;
@@ -116,9 +116,9 @@ bool TMwPropertySetSetValuesAction::DoPropertySetOperation(IPropertySet& set) {
 
 bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
   std::string prefix, separator, suffix, padLength, pad;
-  if (!TryExpandText(*this, "Prefix", Prefix, prefix, false) || !TryExpandText(*this, "Separator", Separator, separator, false) ||
-      !TryExpandText(*this, "Suffix", Suffix, suffix, false) || !TryExpandExpression("Pad Length", PadLength, padLength, false) ||
-      !TryExpandExpression("Pad Character", PadCharacter, pad, false)) {
+  if (!Expand("Prefix", Prefix, prefix, MayBeEmpty) || !Expand("Separator", Separator, separator, MayBeEmpty) ||
+      !Expand("Suffix", Suffix, suffix, MayBeEmpty) || !Expand("Pad Length", PadLength, padLength, MayBeEmpty) ||
+      !Expand("Pad Character", PadCharacter, pad, MayBeEmpty)) {
     return false;
   }
   if (MwVariable.empty()) {
@@ -156,7 +156,7 @@ const TClass& TPropertySetBaseAction::Class() {
   static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
       .HelpPage(-1, "PropertySets.html")
       .Abstract()
-      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName").Names<TPropertySetName>()
+      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName")
           .Help("The name of the property set, as its Define action has it");
   return info;
 }

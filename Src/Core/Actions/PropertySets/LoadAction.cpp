@@ -34,8 +34,7 @@ bool TMwPropertySetLoadAction::ReportLoaded() {
 
 bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) {
   std::string fileName, section;
-  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
-    return false;
+  if (!Expand("INI File name", INIFilename, fileName) || !Expand("Section", Section, section)) return false;
   if (!TPathUtils::FileExists(fileName)) return Missing(set, "INI file not found: " + fileName, FailIfFileMissing);
   const TBrantexIniFile file(fileName);
   if (!file.SectionExists(section)) return Missing(set, "Section not found: " + section, FailIfFileMissing);
@@ -52,7 +51,7 @@ bool TMwPropertySetLoadFromRegAction::Validate(TMwActionValidationError& error) 
 
 bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) {
   std::string key;
-  if (!TryExpandExpression("Key", RegKey, key, true)) return false;
+  if (!Expand("Key", RegKey, key)) return false;
   TRegistry registry(RegRoot);
   if (!registry.OpenKey(key, false)) return Missing(set, "Registry key not found: " + key, FailIfRegKeyMissing);
   std::vector<std::string> names = set.GetMemberNames();
@@ -99,7 +98,7 @@ const TClass& TMwPropertySetLoadFromINIAction::Class() {
       .Summary("Reads the values of a property set from a section of an ini file.")
       .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether a missing file or section is a failure")
-      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
+      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Help("The ini file")
       .Published<&TMwPropertySetLoadFromINIAction::Section>("Section").Help("Its section")
       .Redeclare("ValuesToSet").Help("The properties that get a value of setvaluesto when the file has none, as lines majorversion=True");
   return info;

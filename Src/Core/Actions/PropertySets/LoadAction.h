@@ -21,7 +21,8 @@ class TMwPropertySetLoadFromINIAction : public TMwPropertySetLoadAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadFromINIAction)
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From [ " + INIFilename + " ]"; }
-  std::string INIFilename, Section;
+  TFileName INIFilename;
+  std::string Section;
   bool FailIfFileMissing = true;
 
  protected:

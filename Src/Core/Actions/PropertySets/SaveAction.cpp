@@ -16,8 +16,7 @@ TMwPropertySetSaveAction::TValues TMwPropertySetSaveAction::ValuesOf(IPropertySe
 
 bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   std::string fileName, section;
-  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
-    return false;
+  if (!Expand("INI File name", INIFilename, fileName) || !Expand("Section", Section, section)) return false;
   try {
     TValues values = ValuesOf(set);
     for (auto& [name, value] : values) value = QuotedForIni(value);
@@ -35,7 +34,7 @@ bool TMwPropertySetSaveToRegAction::Validate(TMwActionValidationError& error) { 
 
 bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
   std::string key;
-  if (!TryExpandExpression("Key", RegKey, key, true)) return false;
+  if (!Expand("Key", RegKey, key)) return false;
   try {
     TRegistry registry(RegRoot);
     registry.OpenKey(key, true);
@@ -80,7 +79,7 @@ const TClass& TMwPropertySetSaveToINIAction::Class() {
       .StoredAs("action.propertyset.savetoini")
       .Title("PropertySet save to INI file").HelpPage(4700)
       .Summary("Writes the values of a property set into a section of an ini file.")
-      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
+      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Help("The ini file")
       .Published<&TMwPropertySetSaveToINIAction::Section>("Section")
           .Help("The section. Its other entries stay as they are");
   return info;

@@ -17,7 +17,8 @@ class TMwPropertySetSaveToINIAction : public TMwPropertySetSaveAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveToINIAction)
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + INIFilename + " ]"; }
-  std::string INIFilename, Section;
+  TFileName INIFilename;
+  std::string Section;
 
  protected:
   bool DoPropertySetOperation(IPropertySet& set) override;

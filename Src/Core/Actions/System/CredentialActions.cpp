@@ -25,9 +25,8 @@ bool CheckRequired(TMwActionValidationError& error, std::initializer_list<std::p
 
 bool TWindowsCredentialWriteAction::Execute() {
   TCredential credential{.CredentialType = StoredType(CredentialType)};
-  if (!TryExpandExpression("ApplicationName", Application, credential.ApplicationName, true) ||
-      !TryExpandExpression("UserName", UserName, credential.UserName, true) ||
-      !TryExpandSecret(*this, "Secret", Secret, credential.Secret)) {
+  if (!Expand("ApplicationName", Application, credential.ApplicationName) || !Expand("UserName", UserName, credential.UserName) ||
+      !Expand("Secret", Secret, credential.Secret)) {
     return false;
   }
   try {
@@ -66,9 +65,8 @@ const TClass& TWindowsCredentialWriteAction::Class() {
 
 bool TWindowsCredentialReadAction::Execute() {
   std::string application, userNameVariable, secretVariable;
-  if (!TryExpandExpression("ApplicationName", Application, application, true) ||
-      !TryExpandExpression("UserNameVariable", UserNameVariable, userNameVariable, true) ||
-      !TryExpandExpression("SecretVariable", SecretVariable, secretVariable, true)) {
+  if (!Expand("ApplicationName", Application, application) || !Expand("UserNameVariable", UserNameVariable, userNameVariable) ||
+      !Expand("SecretVariable", SecretVariable, secretVariable)) {
     return false;
   }
   for (const std::string& name : {userNameVariable, secretVariable}) {
@@ -114,7 +112,7 @@ const TClass& TWindowsCredentialReadAction::Class() {
 
 bool TWindowsCredentialDeleteAction::Execute() {
   std::string application;
-  if (!TryExpandExpression("ApplicationName", Application, application, true)) return false;
+  if (!Expand("ApplicationName", Application, application)) return false;
   try {
     TCredentialManager::DeleteCredential(application, StoredType(CredentialType));
   } catch (const Exception& e) {

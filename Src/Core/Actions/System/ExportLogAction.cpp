@@ -38,9 +38,9 @@ void TExportLogAction::Loaded() {
 
 bool TExportLogAction::Execute() {
   TLogExportSettings settings;
-  if (!TryExpandPath(*this, "Output File", OutputFile, settings.FileName)) return false;
+  if (!Expand("Output File", OutputFile, settings.FileName)) return false;
   LogInfo("Exporting log to file: " + settings.FileName);
-  if (!TryExpandExpression("Template File", TemplateFile, settings.TemplateFile, false)) return false;
+  if (!Expand("Template File", TemplateFile, settings.TemplateFile, MayBeEmpty)) return false;
   if (!settings.TemplateFile.empty()) LogInfo("Using alternative template file: " + settings.TemplateFile);
   try {
     const bool result = Export(settings);
@@ -66,7 +66,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
   settings.Options = GetOptions();
   if (GetActionContext()->GetExceptionOccurred()) settings.Options.Include(TMwLogExportOption::eoRunFails);
   settings.OtherXMLParameters = OtherParameters->Lines();
-  settings.Expand = [this](const std::string& text) { return ExpandExpression(text, false); };
+  settings.Expand = [this](const std::string& text) { return Expand(text, BestPossible); };
   settings.WaitForCompletion = true;
   GetActionContext()->SendExportLogMessage();
 
@@ -76,7 +76,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
       return project->GetIsIncluded() && !ExportFromRoot ? ExportOfIncludedProject(settings) : instance->ExportCurrentLog(settings);
     case TExportFragment::expActionList: {
       const auto lists = project->GetActionLists();
-      const std::string wanted = ExpandExpression(ActionListID, true);
+      const std::string wanted = Expand(ActionListID);
       const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
       if (!list && !IsGUIDString(wanted)) throw ExportIOException("There is no action list \"" + wanted + "\"");
       if (!list) WarnOfMissingPart("action list", "ActionListID", wanted);
@@ -101,7 +101,7 @@ bool TExportLogAction::ExportOfIncludedProject(const TLogExportSettings& setting
   PApplicationInstance instance = GetActionContext()->GetApplicationInstance();
   PTarget own = instance->GetProject()->GetActionLists()->GetListByName("Default");
   std::string list = own ? own->GetTargetID() : std::string();
-  if (ExportFromParentTarget) list = ExpandExpression("%CVCALLINGTARGETID%", true);
+  if (ExportFromParentTarget) list = Expand("%CVCALLINGTARGETID%");
   return instance->ExportTargetLog(list, settings);
 }
 
@@ -161,7 +161,7 @@ const TClass& TExportLogAction::Class() {
       .Published<&T::HTMLStyle>("HTMLStyle").Help("The look of a page")
       .Published<&T::HTMLTheme>("HTMLTheme").Help("Dark or light")
       .Section("Export Log")
-      .Published<&T::OutputFile>("OutputFile").Names<TFileName>().Caption("Output File")
+      .Published<&T::OutputFile>("OutputFile").Caption("Output File")
           .Help("The file to write; its folder must be there")
       .Published<&T::ExportFormat>("ExportFormat").Caption("Export Format").Help("Choose the export format (either XML, HTML or Text)")
       .Published<&T::IncludeOutput>("IncludeOutput").Caption("Include Output").Help("Include action output messages in log")
@@ -184,7 +184,7 @@ const TClass& TExportLogAction::Class() {
       .Published<&T::IncludeLineNumbers>("IncludeLineNumbers").Caption("Include Line Numbers").Help("Whether its lines have numbers")
       .Published<&T::OtherParameters>("OtherParameters").Caption("Other Parameters")
           .Help("XSL parameters to pass to custom XSLT stylesheet")
-      .Published<&T::TemplateFile>("TemplateFile").Names<TFileName>().Caption("Template File").Help("Use a custom XSLT stylesheet")
+      .Published<&T::TemplateFile>("TemplateFile").Caption("Template File").Help("Use a custom XSLT stylesheet")
       .Published<&T::ExportFragment>("ExportFragment").Caption("Export Log Fragment")
           .Help("What to export")
       .Published<&T::RecursiveActions>("RecursiveActions").Caption("Actions Recursive")

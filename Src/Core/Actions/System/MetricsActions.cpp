@@ -24,7 +24,7 @@ bool TMwSetMetricsAction::Send(const std::string& line) {
   const std::vector<std::string> fields = FieldsOf(line);
   const std::string category = TMwMetricsRegistry::GetMetricName(fields[0]), name = TMwMetricsRegistry::GetMetricName(fields[1]);
   std::string value;
-  if (!TryExpandExpression("Value", fields[2], value, true)) return false;
+  if (!Expand("Value", fields[2], value)) return false;
   const int64_t type = TryStrToInt(fields[3]).value_or(int64_t(TCoreMetricType::mtString));
   if (type == int64_t(TCoreMetricType::mtString)) SendMetricString(category, name, value, false);
   if (type != int64_t(TCoreMetricType::mtInt)) return true;

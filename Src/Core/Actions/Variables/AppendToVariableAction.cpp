@@ -27,7 +27,7 @@ void TAppendToVariableAction::Append() {
   if (VariableName.empty()) throw Exception("No Variable specified");
   if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " is not defined or in scope.");
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
-  TExpandedText text = ExpandVariables ? ExpandPieces(NewValue) : TExpandedText::Own(NewValue);
+  TExpandedText text = ExpandVariables ? Expand<TExpandedText>(NewValue) : TExpandedText::Own(NewValue);
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
   const TOrigin origin = text.Settle();
   const TVariant pieces = BesideOf(text), value = pieces.IsObject() ? TVariant::Array({text.Text, pieces}) : text.Text;

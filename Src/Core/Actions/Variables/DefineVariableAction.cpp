@@ -20,8 +20,8 @@ bool IsValueOf(const TVariant& value, const std::string& text) {
 bool TMwDefineVariableAction::Execute() {
   std::string name;
   TExpandedText defaultText = TExpandedText::Own(DefaultValue);
-  if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
-  if (ExpandExpressionBeforeSetting && !TryExpandPieces("Default Value", DefaultValue, defaultText, false)) return false;
+  if (!Expand("Variable Name", MwVariable, name)) return false;
+  if (ExpandExpressionBeforeSetting && !Expand("Default Value", DefaultValue, defaultText, MayBeEmpty)) return false;
   try {
     FDefaultOrigin = defaultText.Settle();
     FBeside = BesideOf(defaultText);
@@ -84,7 +84,7 @@ bool TMwDefineVariableAction::HoldsDefault(const std::string& name) {
   const TVariant value = GetVariableValue(name);
   if (value.IsEmptyOrNull() || value.IsObject() || value.IsArray()) return true;
   const std::string text = GetVariableDefaultValue(name);
-  return IsValueOf(value, text) || IsValueOf(value, ExpandExpression(text, false));
+  return IsValueOf(value, text) || IsValueOf(value, Expand<TExpandedText>(TContentText(text), BestPossible).Text);
 }
 
 void TMwDefineVariableAction::ChangeOptions(const std::string& name) {

@@ -165,11 +165,11 @@ bool TSetVariableAction::AssignDateTime() {
 
 // A variable that takes over another one's text takes it as it stands.
 TExpandedText TSetVariableAction::Value() {
-  if (ApplyToExisting || CountsItself()) return ExpandPieces("%" + VariableName + "%");
+  if (ApplyToExisting || CountsItself()) return Expand<TExpandedText>(TContentText("%" + VariableName + "%"));
   if (!DoExpandExpression) return TExpandedText::Own(NewValue);
   const std::string source = ReferencedName(NewValue);
   try {
-    return ExpandPieces(!source.empty() && IsVariableDefined(source) ? "%!" + source + "%" : NewValue);
+    return Expand<TExpandedText>(!source.empty() && IsVariableDefined(source) ? TContentText("%!" + source + "%") : NewValue);
   } catch (const EInvalidExpressionException&) {
     if (!IsPasswordStored() || !source.empty()) throw;
     return TExpandedText::Value(NewValue, TOrigin::Outside);  // a password may have any sign

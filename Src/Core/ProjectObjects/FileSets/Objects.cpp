@@ -60,7 +60,8 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   if (action && !TFileSetHost::Expand(*action, "BaseDirectory", FBaseDirectory, base)) return false;
   FExpandedBaseDirectory = std::move(base.Text);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
-  if (action && PathFaults::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
+  FLost = std::move(base.Lost);
+  if (!FLost.empty() && FExpandedBaseDirectory.find_first_not_of('/') == std::string::npos) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
@@ -70,9 +71,11 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   }
   for (const auto& filter : FFilterList->Items()) {
     if (!filter->Prepare(action)) return false;
+    if (FLost.empty()) FLost = filter->GetLost();
   }
   for (const auto& pattern : FPatternList->Items()) {
     if (!pattern->Prepare(action, true)) return false;
+    if (FLost.empty()) FLost = pattern->GetPath().Lost;
   }
   for (const auto& pattern : FExcludePatternList->Items()) {
     if (!pattern->Prepare(action, false)) return false;

@@ -10,7 +10,7 @@ namespace Brantex {
 bool TAssemblyInfoToPropSetAction::DoPropertySetOperation(IPropertySet& set) {
   std::string path;
   try {
-    path = TPathUtils::Native(ExpandName(*this, AssemblyInfoPath));
+    path = Expand(AssemblyInfoPath);
   } catch (const Exception& e) {
     throw EFailAction("Could not expand AssemblyInfo Path : " + e.Message());
   }

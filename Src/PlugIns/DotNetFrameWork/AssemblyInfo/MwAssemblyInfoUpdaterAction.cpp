@@ -78,7 +78,7 @@ bool TMwAssemblyInfoUpdaterAction::FindFiles(std::vector<TFoundFile>& files) {
   for (const std::string& line : *Selection) {
     if (line.empty()) continue;
     TFileSpec path;
-    if (IsEnding() || !TryExpandSpec(*this, "Selection", line, path, false)) return false;
+    if (IsEnding() || !Expand("Selection", TFileName(line), path, MayBeEmpty)) return false;
     if (path.Path.empty()) continue;
     if (!path.HasWildcards()) {
       files.push_back({path.Path, true});
@@ -103,8 +103,8 @@ bool TMwAssemblyInfoUpdaterAction::AddEntries(TBrantexAssemblyInfo& updater) {
     if ((*Attributes)[i].empty()) continue;
     std::string name, value;
     // Blanks beside the equals sign belong to neither.
-    if (!TryExpandExpression("Attributes", std::string(Text::Trim(Attributes->GetName(i))), name, true)) return false;
-    if (!TryExpandExpression("AttributeValue", std::string(Text::Trim(Attributes->GetValueFromIndex(i))), value, false)) return false;
+    if (!Expand("Attributes", std::string(Text::Trim(Attributes->GetName(i))), name)) return false;
+    if (!Expand("AttributeValue", std::string(Text::Trim(Attributes->GetValueFromIndex(i))), value, MayBeEmpty)) return false;
     if ((name == "AssemblyVersion" && UpdateAssemblyVersion) || (name == "AssemblyFileVersion" && UpdateAssemblyFileVersion)) {
       LogWarning("Warning: " + name + " is specified as an attribute to update, and 'Update " + name +
                  " from PropertySet' is also enabled. The attribute value will be ignored");

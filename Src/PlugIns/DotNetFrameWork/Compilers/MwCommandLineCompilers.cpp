@@ -50,7 +50,7 @@ bool TMwCustomCSharpCompilerAction::GenerateResponseFile(const std::string& proj
                    {NoSTDLib, "/nostdlib"}});
   lines.Add(WarningLine(WarningLevel));
   std::string folders;
-  if (!TryExpandPath(*this, "Library Locations", std::string(Text::Trim(LibLocations)), folders, false)) return false;
+  if (!Expand("Library Locations", TPathText(Text::Trim(LibLocations)), folders, MayBeEmpty)) return false;
   if (!folders.empty() && !AddLine(lines, "Library Locations", DoubleQuoteString("/lib:" + folders, true))) return false;
   return AddMultiplePathsToResponseFile(lines, "win32icon", "Icons", Icon) &&
          AddMultiplePathsToResponseFile(lines, "win32res", "Win32 Resources", Win32Resources) &&
@@ -71,8 +71,8 @@ const TClass& TMwCSharpCompilerAction::Class() {
       .Summary("Compiles C# files.")
       .Published<&T::FileAlign>("FileAlign")
       .Published<&T::Optimize>("Optimize")
-      .Published<&T::DocFile>("DocFile").Names<TFileName>()
-      .Published<&T::OutputFile>("OutputFile").Names<TFileName>()
+      .Published<&T::DocFile>("DocFile")
+      .Published<&T::OutputFile>("OutputFile")
       .Published<&T::Target>("Target")
       .Published<&T::Modules>("Modules")
       .Published<&T::LibLocations>("LibLocations")
@@ -92,11 +92,11 @@ const TClass& TMwCSharpCompilerAction::Class() {
       .Published<&T::Incremental>("Incremental")
       .Published<&T::MainClass>("MainClass")
       .Published<&T::NoConfig>("NoConfig")
-      .Published<&T::RecurseDir>("RecurseDir").Names<TFolderName>()
+      .Published<&T::RecurseDir>("RecurseDir")
       .Published<&T::RecurseFiles>("RecurseFiles")
       .Published<&T::CompileUnsafe>("CompileUnsafe")
       .Published<&T::Files>("Files").Help("The sources, parted by ;")
-      .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>()
+      .Published<&T::ProjectDir>("ProjectDir")
       .Published<&T::BaseAddress>("BaseAddress")
       .Published<&T::CodePage>("CodePage")
       .Published<&T::NoLogo>("NoLogo")
@@ -154,13 +154,13 @@ const TClass& TMwVBDotNetCompilerAction::Class() {
       .Published<&T::Verbose>("Verbose")
       .Published<&T::Optimize>("Optimize")
       .Published<&T::TargetCF>("TargetCF")
-      .Published<&T::OutputFile>("OutputFile").Names<TFileName>()
+      .Published<&T::OutputFile>("OutputFile")
       .Published<&T::Target>("Target")
       .Published<&T::Modules>("Modules")
       .Published<&T::DelaySign>("DelaySign")
       .Published<&T::Imports>("Imports")
       .Published<&T::KeyContainer>("KeyContainer")
-      .Published<&T::KeyFile>("KeyFile").Names<TFileName>()
+      .Published<&T::KeyFile>("KeyFile")
       .Published<&T::LibLocations>("LibLocations")
       .Published<&T::References>("References").Help("Libraries, parted by ; or ,")
       .Published<&T::Debug>("Debug")
@@ -178,12 +178,12 @@ const TClass& TMwVBDotNetCompilerAction::Class() {
       .Published<&T::Win32Resources>("Win32Resources").Help("Files, parted by ; or ,")
       .Published<&T::BaseAddress>("BaseAddress")
       .Published<&T::MainClass>("MainClass")
-      .Published<&T::RecurseDir>("RecurseDir").Names<TFolderName>()
+      .Published<&T::RecurseDir>("RecurseDir")
       .Published<&T::RecurseFiles>("RecurseFiles")
       .Published<&T::RootNameSpace>("RootNameSpace")
       .Published<&T::SDKPath>("SDKPath")
       .Published<&T::Files>("Files").Help("The sources, parted by ;")
-      .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>();
+      .Published<&T::ProjectDir>("ProjectDir");
   return info;
 }
 // clang-format on
@@ -224,7 +224,7 @@ const TClass& TMwJSharpCompilerAction::Class() {
       .StoredAs("tmwjsharpcompileraction")
       .Summary("Compiles J# files.")
       .Published<&T::Optimize>("Optimize")
-      .Published<&T::OutputFile>("OutputFile").Names<TFileName>()
+      .Published<&T::OutputFile>("OutputFile")
       .Published<&T::Target>("Target")
       .Published<&T::Modules>("Modules")
       .Published<&T::LibLocations>("LibLocations")
@@ -238,10 +238,10 @@ const TClass& TMwJSharpCompilerAction::Class() {
       .Published<&T::Resources>("Resources").Help("Files, parted by ,; FILE=NAME gives one a name")
       .Published<&T::Win32Resources>("Win32Resources").Help("Files, parted by ; or ,")
       .Published<&T::MainClass>("MainClass")
-      .Published<&T::RecurseDir>("RecurseDir").Names<TFolderName>()
+      .Published<&T::RecurseDir>("RecurseDir")
       .Published<&T::RecurseFiles>("RecurseFiles")
       .Published<&T::Files>("Files").Help("The sources, parted by ;")
-      .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>()
+      .Published<&T::ProjectDir>("ProjectDir")
       .Published<&T::BaseAddress>("BaseAddress")
       .Published<&T::CodePage>("CodePage")
       .Published<&T::NoLogo>("NoLogo")

@@ -12,7 +12,7 @@ CORVANE_ENUM(TCSharpFileAlign, "faDefault", "fa512", "fa1024", "fa2048", "fa4096
 
 struct TCSharpOptions {
   TCSharpFileAlign FileAlign = TCSharpFileAlign::faDefault;
-  std::string DocFile;
+  TFileName DocFile;
   bool NoSTDLib = false, Checked = false, FullPaths = false, Incremental = false, NoConfig = false, CompileUnsafe = false;
   TDotNetWarningLevels WarningLevel = TDotNetWarningLevels::WarnLevel4;
 };
@@ -45,7 +45,8 @@ CORVANE_ENUM(TVBDotNetOptionCompare, "OptCompareBinary", "OptCompareText")
 struct TVBDotNetOptions {
   bool Verbose = false, TargetCF = false, RemoveIntChecks = false, Quiet = false, OptionExplicit = false, OptionStrict = false,
        DelaySign = false;
-  std::string Imports, KeyContainer, KeyFile;
+  std::string Imports, KeyContainer;
+  TFileName KeyFile;
   TVBDotNetOptionCompare OptionCompare = TVBDotNetOptionCompare::OptCompareBinary;
 };
 

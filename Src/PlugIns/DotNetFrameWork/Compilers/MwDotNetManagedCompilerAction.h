@@ -22,8 +22,10 @@ struct TCompilerOptions {
   bool Optimize = false, WarnAsError = false;
   TDotNetTarget Target = TDotNetTarget::Lib;
   TDotNetDebugOptions Debug = TDotNetDebugOptions::DebugFull;
-  std::string OutputFile, Modules, References, SupressWarnings, Defines, LinkResources, Resources, Icon, Win32Resources, BaseAddress,
-      CodePage, MainClass, RecurseDir, RecurseFiles, Files, ProjectDir;
+  TFileName OutputFile;
+  TFolderName RecurseDir, ProjectDir;
+  TPathText Modules, References, LinkResources, Resources, Icon, Win32Resources, RecurseFiles, Files;
+  std::string SupressWarnings, Defines, BaseAddress, CodePage, MainClass;
   std::vector<TProjectItem> Items;
 };
 
@@ -54,7 +56,9 @@ class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions
   std::string FindSDKTool(const std::string& name);  // where it is, or would be
 
   bool NoLogo = false, OutputInUTF8 = false, CopyConfigFiles = false, KeepResponseFile = true;
-  std::string ConfigName, LibLocations, RootNameSpace;
+  std::string ConfigName;
+  TPathText LibLocations;
+  std::string RootNameSpace;
   TFileName ProjectFile, CFResGen;
   TFolderName SDKPath;
 

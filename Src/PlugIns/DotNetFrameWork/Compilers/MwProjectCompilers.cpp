@@ -22,7 +22,7 @@ constexpr TCompilerInfo kBorland = {"csc.exe", "): error ", "): warning "};
 template <class T>
 struct TOptionRow {
   const char* Name;
-  std::variant<std::string T::*, bool T::*> Option;
+  std::variant<std::string T::*, TFileName T::*, TPathText T::*, bool T::*> Option;
 };
 
 bool IsTrue(const std::string& text) { return Text::Same(text, "TRUE") || Text::Same(text, "ON"); }
@@ -30,8 +30,13 @@ bool IsTrue(const std::string& text) { return Text::Same(text, "TRUE") || Text::
 template <class T, class TGetValue>
 void ReadOptions(T& action, std::initializer_list<TOptionRow<std::type_identity_t<T>>> rows, const TGetValue& getValue) {
   for (const TOptionRow<T>& row : rows) {
-    if (const auto text = std::get_if<std::string T::*>(&row.Option)) action.** text = WithoutExpressions(getValue(row.Name));
-    else action.*std::get<bool T::*>(row.Option) = IsTrue(getValue(row.Name));
+    std::visit(
+        [&](auto option) {
+          const std::string value = getValue(row.Name);
+          if constexpr (std::is_same_v<decltype(option), bool T::*>) action.*option = IsTrue(value);
+          else action.*option = WithoutExpressions(value);
+        },
+        row.Option);
   }
 }
 
@@ -107,7 +112,7 @@ std::string TProjectCompiler<TCompiler>::GetFormattedDescription() {
 
 template <class TCompiler>
 std::string TProjectCompiler<TCompiler>::GetObjectLockID() {
-  return FileOps::FolderOf(TPathUtils::ExpandRelativePath(ExpandName(*this, this->ProjectFile, false))) + "mwresp.rsp";
+  return FileOps::FolderOf(TPathUtils::ExpandRelativePath(this->Expand(this->ProjectFile, TMwAction::BestPossible))) + "mwresp.rsp";
 }
 
 template <class TCompiler>
@@ -119,7 +124,7 @@ bool TProjectCompiler<TCompiler>::Validate(TMwActionValidationError& error) {
 template <class TCompiler>
 bool TProjectCompiler<TCompiler>::GetCommandLine(TCommandLine& builder) {
   std::string file;
-  if (!TryExpandPath(*this, "ProjectFile", this->ProjectFile, file)) return false;
+  if (!this->Expand("ProjectFile", this->ProjectFile, file)) return false;
   file = TPathUtils::ExpandRelativePath(file);
   if (!TProjectReader(*this, *this, file).LoadProjectFile()) return false;
   if (this->IsCompactFramework()) AddSwitches(builder);
@@ -149,7 +154,7 @@ std::string TMwCSProjCompilerAction::GetCompilerTypeInProjectFile(const std::str
   return Text::EndsWith(projectFile, ".csdproj") ? "ECSHARP" : "CSHARP";
 }
 
-bool TMwCSProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandName(*this, ProjectFile, false), ".csdproj"); }
+bool TMwCSProjCompilerAction::IsCompactFramework() { return Text::EndsWith(Expand(ProjectFile, BestPossible), ".csdproj"); }
 
 void TMwCSProjCompilerAction::AddSwitches(TCommandLine& builder) {
   for (const char* name : {"/noconfig", "/nostdlib"}) builder.AddArgument(name, {}, qtDouble);
@@ -229,7 +234,7 @@ std::string TMwVBProjCompilerAction::GetCompilerTypeInProjectFile(const std::str
   return Text::EndsWith(projectFile, ".vbdproj") ? "EVisualBasic" : "VisualBasic";
 }
 
-bool TMwVBProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandName(*this, ProjectFile, false), ".vbdproj"); }
+bool TMwVBProjCompilerAction::IsCompactFramework() { return Text::EndsWith(Expand(ProjectFile, BestPossible), ".vbdproj"); }
 
 void TMwVBProjCompilerAction::AddSwitches(TCommandLine& builder) { builder.AddArgument("/netcf", {}, qtDouble); }
 
@@ -271,8 +276,7 @@ void TMwVBProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXmlNo
 
 bool TMwVBProjCompilerAction::LoadCompilerOtherSettings(const TXmlNode& project) {
   std::vector<std::string> imports;
-  for (const TXmlNode& import :
-       project.Select(GetCompilerTypeInProjectFile(ExpandName(*this, ProjectFile, false)) + "/Build/Imports/Import")) {
+  for (const TXmlNode& import : project.Select(GetCompilerTypeInProjectFile(Expand(ProjectFile, BestPossible)) + "/Build/Imports/Import")) {
     imports.push_back(import.Attribute("Namespace"));
   }
   Imports = WithoutExpressions(Text::Join(imports, ","));

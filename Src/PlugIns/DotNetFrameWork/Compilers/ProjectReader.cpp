@@ -30,7 +30,7 @@ bool TProjectReader::Fail(const std::string& error) { return FailWith(FAction, {
 std::string TProjectReader::Whole(const std::string& path) const { return TPathUtils::ExpandRelativePath(path, FFolder); }
 
 bool TProjectReader::LoadProjectFile() {
-  if (!FAction.TryExpandExpression("ConfigName", FAction.ConfigName, FConfiguration, true)) return false;
+  if (!FAction.Expand("ConfigName", FAction.ConfigName, FConfiguration)) return false;
   FAction.ResetOptions();
   try {
     return IsBorlandProject(FFile) ? LoadBorlandProjectFile() : LoadVisualStudioProjectFile();
@@ -68,7 +68,7 @@ void TProjectReader::SetOutputFile(const std::string& folder) {
 // ---- Visual Studio ---------------------------------------------------------------------------------------------------------------------
 
 bool TProjectReader::LoadVisualStudioProjectFile() {
-  if (FAction.IsCompactFramework() && !TryExpandPath(FAction, "SDK Path", FAction.SDKPath, FCompactFolder, false)) return false;
+  if (FAction.IsCompactFramework() && !FAction.Expand("SDK Path", FAction.SDKPath, FCompactFolder, TMwAction::MayBeEmpty)) return false;
   FCompactFolder = TPathUtils::EnsureTrailingDelimiter(FCompactFolder);
   const TXmlNode root = LoadRoot(FFile);
   if (!CheckVersion(root)) return false;

@@ -52,7 +52,7 @@ bool TProjectReader::ProcessFormResx(const std::string& resx, const std::string&
 bool TProjectReader::CompileResx(const std::string& resx, const std::string& name) {
   std::string resgen = FResgen;
   if (FAction.IsCompactFramework()) {
-    if (!TryExpandPath(FAction, "CFResGen", FAction.CFResGen, resgen, false)) return false;
+    if (!FAction.Expand("CFResGen", FAction.CFResGen, resgen, TMwAction::MayBeEmpty)) return false;
     if (resgen.empty()) return Fail("Compact Framework resource compiler not specified!");
   }
   const std::string target = FObjectFolder + name + ".resources";

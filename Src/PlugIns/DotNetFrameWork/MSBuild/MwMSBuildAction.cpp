@@ -41,9 +41,9 @@ std::string TMSBuildAction::GetExecutable() { return WithoutExpressions(TMSBuild
 
 std::string TMSBuildAction::GetStartingDir(const std::string& exe) {
   LogInfo("Using : " + exe);
-  if (!Text::IsBlank(WorkingDirectory)) return TPathUtils::Native(ExpandName(*this, WorkingDirectory));
-  std::string path;
-  if (!TryExpandFullPath(*this, "Project File", std::string(Text::Trim(BuildFile)), path)) return {};
+  if (!Text::IsBlank(WorkingDirectory)) return Expand(WorkingDirectory);
+  TFullPath path;
+  if (!Expand("Project File", TFileName(Text::Trim(BuildFile)), path)) return {};
   LogInfo("Working Folder : " + FileOps::FolderOf(path));
   return FileOps::FolderOf(path);
 }
@@ -70,8 +70,8 @@ bool TMSBuildAction::GetCommandLine(TCommandLine& builder) {
     builder.AddArgument("/noconlog", {}, qtNone);
   }
 
-  std::string file;
-  if (!TryExpandFullPath(*this, "Project File", std::string(Text::Trim(BuildFile)), file)) return false;
+  TFullPath file;
+  if (!Expand("Project File", TFileName(Text::Trim(BuildFile)), file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Project file does not exist : " + file});
   if (hasNodes) builder.AddArgument(MaxCPUCount == 0 ? "/m" : "/m:" + std::to_string(MaxCPUCount), {}, qtNone);
   builder.AddArgument({}, file, qtDouble);
@@ -84,8 +84,8 @@ bool TMSBuildAction::AddProperties(TCommandLine& builder) {
     const std::string property = Properties->GetName(i);
     std::string name, value;
     if (Text::IsBlank(property)) continue;
-    if (!TryExpandExpression("Property name " + property, property, name, true)) return false;
-    if (!TryExpandExpression("Value of " + name, Properties->GetValueFromIndex(i), value, false)) return false;
+    if (!Expand("Property name " + property, property, name)) return false;
+    if (!Expand("Value of " + name, Properties->GetValueFromIndex(i), value, MayBeEmpty)) return false;
     // A semicolon would begin another property.
     AddNameAndValue(builder, "/p:" + name + "=", Text::Replace(StripQuotes(value), ";", "%3B"));
     set.push_back(name + " : " + value);

@@ -36,7 +36,7 @@ const TClass& TMwDemeanorOptions::Class() {
 
 bool TMwDemeanorAction::Validate(TMwActionValidationError& error) {
   bool result = TMwExecuteAbstractAction::Validate(error);
-  if (!FileOps::IsFile(TPathUtils::Native(ExpandExpression(GetExecutable(), false)))) {
+  if (!FileOps::IsFile(TPathUtils::Native(Expand(GetExecutable(), BestPossible)))) {
     error.AddError("Demeanor Options", "Path to demeanor.exe not specified or not found", "Demeanor");
     result = false;
   }
@@ -55,10 +55,8 @@ bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
   for (const std::string& pattern : *RegularExpressions) AddNameAndValue(builder, "/xr:", pattern);
   builder.AddArgument(TextOf(Naming, {"/names:alpha", "/names:numeric", "/names:unicode"}), {}, qtNone);
 
-  std::string folder, report, assembly;
-  if (!TryExpandFullPath(*this, "Output Folder", OutputFolder, folder, false) ||
-      !TryExpandFullPath(*this, "Report File", ReportFile, report, false))
-    return false;
+  TFullPath folder, report, assembly;
+  if (!Expand("Output Folder", OutputFolder, folder, MayBeEmpty) || !Expand("Report File", ReportFile, report, MayBeEmpty)) return false;
   try {
     if (!folder.empty()) ForceDirectories(folder);
     if (!report.empty()) ForceDirectories(FileOps::FolderOf(report));
@@ -73,7 +71,7 @@ bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
     if (!ObfuscateCategories.Has(TDemeanorCategory(i))) builder.AddArgument("/no" + categories.Members[i].substr(2), {}, qtNone);
   }
   if (ForceParameters) builder.AddArgument("/forceparameters", {}, qtNone);
-  if (!TryExpandFullPath(*this, "Assembly Name", AssemblyName, assembly)) return false;
+  if (!Expand("Assembly Name", AssemblyName, assembly)) return false;
   builder.AddArgument({}, assembly, qtDouble);
   return true;
 }

@@ -49,8 +49,8 @@ std::string TMwDotfuscatorAction::GetExecutable() {
 }
 
 std::string TMwDotfuscatorAction::GetStartingDir(const std::string& exe) {
-  std::string path;
-  return TryExpandFullPath(*this, "Configuration File", ConfigurationFile, path) ? FileOps::FolderOf(path) : std::string();
+  TFullPath path;
+  return Expand("Configuration File", ConfigurationFile, path) ? FileOps::FolderOf(path) : std::string();
 }
 
 bool TMwDotfuscatorAction::GetCommandLine(TCommandLine& builder) {
@@ -60,11 +60,11 @@ bool TMwDotfuscatorAction::GetCommandLine(TCommandLine& builder) {
   std::vector<std::string> properties;
   for (int i = 0; i < Properties->Count(); ++i) {
     if ((*Properties)[i].size() <= 2) continue;
-    properties.push_back(ExpandName(*this, Properties->GetName(i)) + "=" + ExpandName(*this, Properties->GetValueFromIndex(i)));
+    properties.push_back(Expand(Properties->GetName(i)) + "=" + Expand(Properties->GetValueFromIndex(i)));
   }
   if (!properties.empty()) AddNameAndValue(builder, "/p=", Text::Join(properties, ","));
-  std::string file;
-  if (!TryExpandFullPath(*this, "Configuration File", ConfigurationFile, file)) return false;
+  TFullPath file;
+  if (!Expand("Configuration File", ConfigurationFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Error: Configuration file does not exists or not specified"});
   builder.AddArgument({}, file, qtDouble);
   return true;

@@ -79,10 +79,10 @@ bool TMwFxCopAction::Validate(TMwActionValidationError& error) {
 }
 
 // Raises when the value can't be expanded.
-std::string TMwFxCopAction::Expand(const std::string& text, const char* caption) {
+std::string TMwFxCopAction::Expanded(const std::string& text, const char* caption) {
   const auto options = OptionsService().Find<TMwFxCopOptions>();
   try {
-    return ExpandExpression(options ? options->ReplaceFxCopDir(text) : text, true);
+    return Expand(options ? options->ReplaceFxCopDir(text) : text);
   } catch (const Exception& e) {
     throw EFailAction(std::string("Error expanding ") + caption + " : " + e.Message());
   }
@@ -96,7 +96,7 @@ void TMwFxCopAction::GetParams(TCommandLine& builder) {
     if (!value.empty()) builder.AddArgument(name, value, qtAutoDouble);
   };
   if (!ProjectFile.empty()) {
-    const std::string project = TPathUtils::ExpandRelativePath(Expand(ProjectFile));
+    const std::string project = TPathUtils::ExpandRelativePath(Expanded(ProjectFile));
     FStartFolder = FileOps::FolderOf(project);
     add("/p:", project);
   }
@@ -107,38 +107,38 @@ void TMwFxCopAction::GetParams(TCommandLine& builder) {
     const bool areRules = list == &T::ExludeRules;
     // FxCop's own folder comes last, since its name may hold blanks.
     constexpr const char *kMark = "$(FxCopDir)", *kPlace = "\uE000";
-    items.SetCommaText(Expand(Text::ReplaceNoCase(this->*list, kMark, kPlace), areRules ? "Exclude Rules" : "the command line"));
+    items.SetCommaText(Expanded(Text::ReplaceNoCase(this->*list, kMark, kPlace), areRules ? "Exclude Rules" : "the command line"));
     for (std::string item : items) {
-      if (item.find(kPlace) != item.npos) item = Text::Replace(item, kPlace, Expand(kMark));
+      if (item.find(kPlace) != item.npos) item = Text::Replace(item, kPlace, Expanded(kMark));
       add(name, areRules ? item : TPathUtils::Native(item));
     }
   }
-  add("/o:", TPathUtils::Native(Expand(OutputFilename)));
-  add("/plat:", TPathUtils::Native(Expand(PlatformFolder)));
-  add("/t:", Expand(AnalyzeTypes));
-  const std::string transformation = TPathUtils::Native(Expand(TransformationXSL, "Transformation XSL"));
+  add("/o:", TPathUtils::Native(Expanded(OutputFilename)));
+  add("/plat:", TPathUtils::Native(Expanded(PlatformFolder)));
+  add("/t:", Expanded(AnalyzeTypes));
+  const std::string transformation = TPathUtils::Native(Expanded(TransformationXSL, "Transformation XSL"));
   add("/cXsl:", transformation);
   if (ApplyXSLToReport && !transformation.empty()) builder.AddArgument("/aXsl", {}, qtNone);
-  add("/oXsl:", TPathUtils::Native(Expand(OutXSL, "Out XSL")));
+  add("/oXsl:", TPathUtils::Native(Expanded(OutXSL, "Out XSL")));
   AddSwitches(builder,
               {{CaptureOutput, "/c"}, {SummaryReport, "/s"}, {VerboseReport, "/v"}, {UpdateProjectFile, "/u"}, {SearchGac, "/searchgac"}});
   add("/culture:", Culture);
   AddSwitches(builder, {{IgnoreGenerated, "/igc"}});
-  if (const std::string more = Expand(AdditionalCommandLineArgs, "Additional Command Line Arguments"); !more.empty())
+  if (const std::string more = Expanded(AdditionalCommandLineArgs, "Additional Command Line Arguments"); !more.empty())
     builder.AddArgument(more, {}, qtNone);
 }
 
 bool TMwFxCopAction::Execute() {
   const auto options = OptionsService().Find<TMwFxCopOptions>();
   TMwProcess process;
-  if (!TryExpandPath(*this, "FxCopExe", options ? options->GetFxCopExe() : "", process.Executable, false)) return false;
+  if (!Expand("FxCopExe", TFileName(options ? options->GetFxCopExe() : ""), process.Executable, MayBeEmpty)) return false;
   if (process.Executable.empty()) {
     return FailWith(*this, {"The path to the FxCop executable has not been set under Tools->Options->.NET Tools"});
   }
   TCommandLine builder;
   std::string report;
   GetParams(builder);
-  if (!OutputFilename.empty()) report = TPathUtils::ExpandRelativePath(Expand(OutputFilename), FStartFolder);
+  if (!OutputFilename.empty()) report = TPathUtils::ExpandRelativePath(Expanded(OutputFilename), FStartFolder);
   process.SetCommandLine(builder);
   process.StartDir = FStartFolder;
   process.TerminateEvent = GetRunEvent();

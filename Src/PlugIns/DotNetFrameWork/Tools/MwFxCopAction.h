@@ -32,7 +32,7 @@ class TMwFxCopAction : public TMwAction {
        ApplyXSLToReport = false, SearchGac = false;
 
  private:
-  std::string Expand(const std::string& text, const char* caption = "the command line");
+  std::string Expanded(const std::string& text, const char* caption = "the command line");
   void GetParams(class TCommandLine& builder);
   bool SendErrorMessage(int exitCode);
   void LogOutput(const TStrings& output);

@@ -41,17 +41,18 @@ std::string TNAntAction::GetExecutable() {
 }
 
 std::string TNAntAction::GetStartingDir(const std::string& exe) {
-  std::string path;
-  return TryExpandFullPath(*this, "Starting Dir", BuildFile, path, false) ? FileOps::FolderOf(path) : std::string();
+  TFullPath path;
+  return Expand("Starting Dir", BuildFile, path, MayBeEmpty) ? FileOps::FolderOf(path) : std::string();
 }
 
 bool TNAntAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  std::string program, file;
-  if (!TryExpandPath(*this, "NAnt location", GetExecutable(), program, false)) return false;
+  std::string program;
+  TFullPath file;
+  if (!Expand("NAnt location", TFileName(GetExecutable()), program, MayBeEmpty)) return false;
   if (!FileOps::IsFile(program)) return FailWith(*this, {"[" + program + "] not found, check location in Options"});
   if (LogLevel != TNAntLogLevel::llNormal) builder.AddArgument(TextOf(LogLevel, {"-quiet", "", "-verbose", "-debug"}), {}, qtNone);
-  if (!TryExpandFullPath(*this, "Build File", BuildFile, file)) return false;
+  if (!Expand("Build File", BuildFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Build file does not exist : " + file});
   builder.AddArgument("-buildfile:", file, qtDouble);
   if (!AddValue(*this, builder, qtDouble, {FrameworkSwitch(program), Framework, "Target Framework"}) || !AddProperties(builder))
@@ -60,7 +61,7 @@ bool TNAntAction::GetCommandLine(TCommandLine& builder) {
   if (NoLogo) builder.AddArgument("-nologo", {}, qtNone);
   if (IndentLevel != TNAntIndent::iDefault) builder.AddArgument("-indent:", std::to_string(int(IndentLevel) - 1), qtDouble);
   std::string targets;
-  if (!TryExpandExpression("Targets", Targets, targets, false)) return false;
+  if (!Expand("Targets", Targets, targets, MayBeEmpty)) return false;
   if (!targets.empty()) builder.AddArgument(targets, {}, qtNone);
   return true;
 }
@@ -69,8 +70,8 @@ bool TNAntAction::AddProperties(TCommandLine& builder) {
   for (int i = 0; i < Properties->Count(); ++i) {
     std::string name, value;
     if (Text::IsBlank(Properties->GetName(i))) continue;
-    if (!TryExpandExpression("Property", Properties->GetName(i), name, true)) return false;
-    if (!TryExpandExpression("Value", Properties->GetValueFromIndex(i), value, true)) return false;
+    if (!Expand("Property", Properties->GetName(i), name)) return false;
+    if (!Expand("Value", Properties->GetValueFromIndex(i), value)) return false;
     AddNameAndValue(builder, "-D:" + name + "=", value);
   }
   return true;

@@ -134,9 +134,9 @@ std::string TMwNDocAction::GetExecutable() {
 }
 
 std::string TMwNDocAction::GetStartingDir(const std::string& exe) {
-  std::string path;
-  if (NDocMode == TNDocMode::ndocUseProjectFile) TryExpandFullPath(*this, "Project File", ProjectFile, path, false);
-  if (NDocMode == TNDocMode::ndocFindAssemblies) TryExpandFullPath(*this, "Starting Directory", FindDirectory, path, false);
+  TFullPath path;
+  if (NDocMode == TNDocMode::ndocUseProjectFile) Expand("Project File", ProjectFile, path, MayBeEmpty);
+  if (NDocMode == TNDocMode::ndocFindAssemblies) Expand("Starting Directory", FindDirectory, path, MayBeEmpty);
   return path.empty() ? TMwExecuteAbstractAction::GetStartingDir(exe) : FileOps::FolderOf(path);
 }
 
@@ -162,19 +162,20 @@ bool TMwNDocAction::AddAssemblies(TCommandLine& builder) {
   if (Assemblies->Empty()) return FailWith(*this, {"No assemblies found"});
   for (const std::string& line : *Assemblies) {
     const size_t equals = std::min(line.find('='), line.size());
-    std::string assembly, documentation;
-    if (!TryExpandFullPath(*this, "Assembly File", line.substr(0, equals), assembly, false)) return false;
+    TFullPath assembly, documentation;
+    if (!Expand("Assembly File", TFileName(line.substr(0, equals)), assembly, MayBeEmpty)) return false;
     if (assembly.empty()) continue;
-    if (!TryExpandFullPath(*this, "XML Doc File", line.substr(std::min(equals + 1, line.size())), documentation, false)) return false;
+    if (!Expand("XML Doc File", TFileName(line.substr(std::min(equals + 1, line.size()))), documentation, MayBeEmpty)) return false;
     builder.AddArgument({}, assembly + (documentation.empty() ? "" : "," + documentation), qtDouble);
   }
   return true;
 }
 
 bool TMwNDocAction::AddFolder(TCommandLine& builder) {
-  std::string folder, depth;
-  if (!TryExpandFullPath(*this, "Starting Directory", FindDirectory, folder)) return false;
-  if (!TryExpandExpression("Maximum Depth", MaximumDepth, depth, false)) return false;
+  TFullPath folder;
+  std::string depth;
+  if (!Expand("Starting Directory", FindDirectory, folder)) return false;
+  if (!Expand("Maximum Depth", MaximumDepth, depth, MayBeEmpty)) return false;
   builder.AddArgument("-recurse=", TPathUtils::RemoveTrailingPathDelimiter(folder) + (depth.empty() ? "" : "," + depth), qtDouble);
   return true;
 }
@@ -191,7 +192,7 @@ bool TMwNDocAction::AddDocumenterProperties(TCommandLine& builder) {
   for (int i = 0; i < properties.Count(); ++i) {
     std::string property;
     if (properties.GetValueFromIndex(i).empty()) continue;
-    if (!TryExpandExpression("Documenter Property: " + properties[i], properties[i], property, false)) return false;
+    if (!Expand("Documenter Property: " + properties[i], properties[i], property, MayBeEmpty)) return false;
     builder.AddArgument({}, "-" + property, qtDouble);
   }
   return true;

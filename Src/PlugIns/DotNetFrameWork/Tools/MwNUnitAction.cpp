@@ -70,9 +70,9 @@ std::string TMwNUnitAction::GetExecutable() {
 }
 
 std::string TMwNUnitAction::GetStartingDir(const std::string& exe) {
-  std::string path;
-  if (UseProjectFile) TryExpandFullPath(*this, "ProjectFile", ProjectFile, path, false);
-  else if (!Assemblies->Empty()) TryExpandFullPath(*this, "Assembly", (*Assemblies)[0], path, false);
+  TFullPath path;
+  if (UseProjectFile) Expand("ProjectFile", ProjectFile, path, MayBeEmpty);
+  else if (!Assemblies->Empty()) Expand("Assembly", TFileName((*Assemblies)[0]), path, MayBeEmpty);
   return path.empty() ? TMwExecuteAbstractAction::GetStartingDir(exe) : FileOps::FolderOf(path);
 }
 
@@ -84,14 +84,14 @@ bool TMwNUnitAction::Execute() {
 }
 
 bool TMwNUnitAction::AddInputs(TCommandLine& builder) {
-  std::string path;
+  TFullPath path;
   if (UseProjectFile) {
-    if (!TryExpandFullPath(*this, "Project File", ProjectFile, path)) return false;
+    if (!Expand("Project File", ProjectFile, path)) return false;
     builder.AddArgument({}, path, qtDouble);
     return true;
   }
   for (const std::string& assembly : *Assemblies) {
-    if (!TryExpandFullPath(*this, "Assembly", assembly, path, false)) return false;
+    if (!Expand("Assembly", TFileName(assembly), path, MayBeEmpty)) return false;
     if (!path.empty()) builder.AddArgument({}, path, qtDouble);
   }
   return true;
@@ -103,11 +103,11 @@ bool TMwNUnitAction::GetCommandLine(TCommandLine& builder) {
   const bool is26 = NUnitVersion == TNUnitVersion::Version26;
   if (SetFrameworkVer) {
     std::string version;
-    if (!TryExpandExpression("FrameworkVer", FrameworkVer.substr(FrameworkVer.starts_with('v')), version, false)) return false;
+    if (!Expand("FrameworkVer", FrameworkVer.substr(FrameworkVer.starts_with('v')), version, MayBeEmpty)) return false;
     if (!version.empty()) builder.AddArgument(is26 ? "-framework:mono-" : "--framework:mono-", version, qtNone);
   }
-  if (!TryExpandFullPath(*this, "XMLOutputFile", XMLOutputFile, FResultsFile, false)) return false;
-  if (!TryExpandFullPath(*this, "TransformFile", TransformFile, FTransformFile, false)) return false;
+  if (!Expand("XMLOutputFile", XMLOutputFile, FResultsFile, MayBeEmpty)) return false;
+  if (!Expand("TransformFile", TransformFile, FTransformFile, MayBeEmpty)) return false;
   if (FResultsFile.empty()) {
     FResultsFile = TFileInfo::GetTemporaryFileName("MWN");
     FHasTemporaryFile = true;
@@ -133,7 +133,7 @@ bool TMwNUnitAction::AddSwitches30(TCommandLine& builder) {
   if (!AddValue(*this, builder, qtDouble, {"--config=", ProjectConfig, "ProjectConfig"})) return false;
   AddSwitches(builder, {{NoLogo, "--noheader"}, {!NoShadow, "--shadowcopy"}});
   std::string unused;
-  if (CategoryMaskType != TNUnitCategoryMaskType::None && !TryExpandExpression("CategoryMask", CategoryMask, unused, false)) return false;
+  if (CategoryMaskType != TNUnitCategoryMaskType::None && !Expand("CategoryMask", CategoryMask, unused, MayBeEmpty)) return false;
   if (!AddValue(*this, builder, qtDouble, {"--where=", WhereExpression, "WhereExpression"})) return false;
   builder.AddArgument("--trace=Verbose", {}, qtNone);
   return true;
@@ -156,7 +156,7 @@ bool TMwNUnitAction::InterpretResult(int exitCode) {
   }
   const bool isTransformed = LogTransformed();
   if (DravelinRegisterResults && DravelinContext()->GetIsRunningUnderDravelin()) TellServer();
-  const TMwUnitTestRun run = TMwUnitTestRun::GetResultsTotal(std::move(results), SafeExpandExpression(GetDescription(), false));
+  const TMwUnitTestRun run = TMwUnitTestRun::GetResultsTotal(std::move(results), ExpandToShow(GetDescription()));
   SendMetrics(run);
   if (FailIfNoTests && run.TotalPassed + run.TotalFailed == 0) return FailWith(*this, {"Failing because no tests were run."});
   // The exit code is the number of tests that failed, of which the system keeps the lowest eight bits.

@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
 #include "Core/Options/Interfaces.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 #include "PlugIns/DotNetFrameWork/Tools/MwNUnitUtils.h"
 
 namespace Brantex {
@@ -52,7 +53,7 @@ class TMwNUnitAction : public TMwExecuteAbstractAction {
   void TellServer();
   void SendMetrics(const TMwUnitTestRun& run);
 
-  std::string FResultsFile, FTransformFile;
+  TFullPath FResultsFile, FTransformFile;
   bool FHasTemporaryFile = false;
 };
 

@@ -40,14 +40,14 @@ std::string TMwSandCastleAction::GetExecutable() {
 }
 
 std::string TMwSandCastleAction::GetStartingDir(const std::string& exe) {
-  std::string path;
-  return TryExpandFullPath(*this, "Working Directory", WorkingFile(), path, false) ? FileOps::FolderOf(path) : std::string();
+  TFullPath path;
+  return Expand("Working Directory", TFileName(WorkingFile()), path, MayBeEmpty) ? FileOps::FolderOf(path) : std::string();
 }
 
 bool TMwSandCastleAction::AddFiles(TCommandLine& builder, const char* name, const char* caption, const TStrings& files) {
   for (const std::string& file : files) {
-    std::string path;
-    if (!TryExpandFullPath(*this, caption, file, path, false)) return false;
+    TFullPath path;
+    if (!Expand(caption, TFileName(file), path, MayBeEmpty)) return false;
     if (!path.empty()) builder.AddArgument(name, path, qtAutoDouble);
   }
   return true;

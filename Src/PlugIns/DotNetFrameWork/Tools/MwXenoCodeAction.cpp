@@ -94,20 +94,21 @@ std::string TMwXenoCodeAction::GetExecutable() {
 }
 
 std::string TMwXenoCodeAction::GetStartingDir(const std::string& exe) {
-  std::string path;
-  return TryExpandFullPath(*this, "Configuration File", ConfigFile, path) ? FileOps::FolderOf(path) : std::string();
+  TFullPath path;
+  return Expand("Configuration File", ConfigFile, path) ? FileOps::FolderOf(path) : std::string();
 }
 
 bool TMwXenoCodeAction::GetCommandLine(TCommandLine& builder) {
-  std::string file, passPhrase;
-  if (!TryExpandFullPath(*this, "Configuration File", ConfigFile, file, false)) return false;
+  TFullPath file;
+  std::string passPhrase;
+  if (!Expand("Configuration File", ConfigFile, file, MayBeEmpty)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Project/Configuration File not specified or not found. Unable to continue"});
   builder.AddArgument({}, file, qtDouble);
   if (!AddOutputFolder(builder) || !AddFullValues(*this, builder, qtAutoDouble, {{"/m", MapFile, "Map File"}})) return false;
   for (const std::string& watermark : *Watermarks) {
-    if (const std::string text = ExpandExpression(watermark, false); !text.empty()) builder.AddArgument("/w", text, qtAutoDouble);
+    if (const std::string text = Expand(watermark, BestPossible); !text.empty()) builder.AddArgument("/w", text, qtAutoDouble);
   }
-  if (!AddPreset(builder) || !TryExpandSecret(*this, "Pass Phrase", PassPhrase, passPhrase, false)) return false;
+  if (!AddPreset(builder) || !Expand("Pass Phrase", PassPhrase, passPhrase, MayBeEmpty)) return false;
   if (!passPhrase.empty()) builder.AddPasswordArgument("/passphrase", passPhrase, qtDouble);
   AddSwitches(builder, {{EncryptStrings, "/allstrings"}, {SuppressMarker, "/suppressmarker"}});
   if (!AddFullValues(*this, builder, qtAutoDouble, {{"/msi", MSIPath, "Path to source MSI"}}) || !AddPathMap(builder)) return false;
@@ -115,12 +116,12 @@ bool TMwXenoCodeAction::GetCommandLine(TCommandLine& builder) {
 }
 
 bool TMwXenoCodeAction::AddOutputFolder(TCommandLine& builder) {
-  std::string folder;
-  if (!TryExpandFullPath(*this, "Output directory", OutputFolder, folder, false)) return false;
+  TFullPath folder;
+  if (!Expand("Output directory", OutputFolder, folder, MayBeEmpty)) return false;
   if (folder.empty()) {
-    const std::string program = ExpandExpression(GetExecutable(), true);
+    const std::string program = Expand(GetExecutable());
     if (program.empty()) return true;  // which the run says next
-    folder = FileOps::FolderOf(TPathUtils::ExpandRelativePath(program)) + "XenoCode";
+    folder = {FileOps::FolderOf(TPathUtils::ExpandRelativePath(program)) + "XenoCode"};
   }
   try {
     ForceDirectories(folder);
@@ -143,8 +144,8 @@ bool TMwXenoCodeAction::AddPreset(TCommandLine& builder) {
 
 bool TMwXenoCodeAction::AddPathMap(TCommandLine& builder) {
   std::string prefix, replacement;
-  if (!TryExpandExpression("Path Prefix Pattern", PathPrefix, prefix, false)) return false;
-  if (!TryExpandExpression("Path replacement pattern", PathReplacement, replacement, false)) return false;
+  if (!Expand("Path Prefix Pattern", PathPrefix, prefix, MayBeEmpty)) return false;
+  if (!Expand("Path replacement pattern", PathReplacement, replacement, MayBeEmpty)) return false;
   if (prefix.empty() != replacement.empty()) {
     return FailWith(*this, {"You must specify both a path prefix pattern and a path replacement pattern (or neither)"});
   }

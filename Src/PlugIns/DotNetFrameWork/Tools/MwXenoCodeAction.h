@@ -32,7 +32,8 @@ class TMwXenoCodeAction : public TMwExecuteAbstractAction {
   TFolderName OutputFolder;
   std::shared_ptr<TStrings> Watermarks = New<TStrings>();
   TXenoCodePreset Preset = TXenoCodePreset::xcpUseDefault;
-  std::string PassPhrase, PathPrefix, PathReplacement;
+  TSecretText PassPhrase;
+  std::string PathPrefix, PathReplacement;
   bool EncryptStrings = false, SuppressMarker = false;
   TXenoCodeVersion XenoCodeVersion = TXenoCodeVersion::XenoCode2008;
 

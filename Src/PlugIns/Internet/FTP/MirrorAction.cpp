@@ -49,7 +49,7 @@ std::string WhyFutile(const std::string& kind, const std::string& value) {
 // What one run of the action knows.
 struct TFTPMirrorAction::TRun {
   TFTPConnectObject& Connection;
-  std::string LocalRoot, RemoteRoot;
+  std::string LocalRoot, RemoteRoot, LostInLocal;
   bool HasRemoteDir = false, HasFileSpec = false, DeletesOrphans = false;
   struct TFileSpec {
     std::string Ending;  // with its dot; empty for names without one
@@ -89,10 +89,9 @@ struct TFTPMirrorAction::TRun {
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
 
 bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
-  std::string localRoot;
-  if (!TryExpandRemoteFolder(*this, "Local Directory", LocalDir, localRoot) ||
-      !TryExpandPath(*this, "Local Directory", LocalDir, localRoot))
-    return false;
+  TFileSpec local;
+  if (!Expand("Local Directory", LocalDir, local, NotRoot)) return false;
+  std::string localRoot = local.Path;
   while (localRoot.size() > 1 && localRoot.ends_with('/')) localRoot.pop_back();
   if (!FileOps::IsFolder(localRoot)) return FailWith(*this, {"Local Directory " + localRoot + " does not exist."});
   if (const std::string hint = PathFaults::HintOfMount(localRoot); !hint.empty()) {
@@ -100,7 +99,7 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
       return FailWith(*this, {hint + ": an empty folder would empty the server's"});
     ActionLog().WarnOnce(hint, hint);
   }
-  TRun run{.Connection = connection, .LocalRoot = localRoot};
+  TRun run{.Connection = connection, .LocalRoot = localRoot, .LostInLocal = local.Lost};
   std::optional<TTimeoutMonitorThread> limit;
   if (EnableTimeout) limit.emplace(*this);
   std::string before;
@@ -137,7 +136,7 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   TFtpClient& client = run.Connection.Client();
   run.HasChecksums = CheckFileCRC && client.Has("XCRC");
   if (CheckFileCRC && !run.HasChecksums) LogWarning("CRC is not supported by this FTP Server.");
-  std::string folder;
+  TExpandedText folder;
   // In a file that no editor wrote, a folder or endings without their switch are meant to count. To delete is more than somebody has asked for.
   run.HasRemoteDir = RemoteDirSwitch.value_or(!RemoteDir.empty());
   run.HasFileSpec = FileSpecSwitch.value_or(!FileSpec.empty());
@@ -145,8 +144,11 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   for (const std::string& text : MissingSwitches()) ActionLog().WarnOnce(text, text);
   if (CheckFileDate && !MirrorDateTime)
     ActionLog().WarnOnce("dates", "checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
-  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandRemoteFolder(*this, "Remote Directory", RemoteDir, folder))) return false;
-  if (run.HasRemoteDir) client.ChangeFolder(folder);
+  if (!ReadRules(run) || (run.HasRemoteDir && !Expand("Remote Directory", RemoteDir, folder))) return false;
+  const std::string lost = LostNameOf(folder);
+  const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote;
+  if (!MirrorsWhatIsMeant(*this, isUpload ? run.LostInLocal : lost, isUpload ? lost : run.LostInLocal)) return false;
+  if (run.HasRemoteDir) client.ChangeFolder(folder.Text);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);
 
@@ -334,7 +336,7 @@ static std::string Piped(std::string path) {
 
 bool TFTPMirrorAction::ReadRules(TRun& run) {
   std::string extensions;
-  if (run.HasFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) return false;
+  if (run.HasFileSpec && !Expand("File Spec", FileSpec, extensions)) return false;
   for (const std::string& item : Text::Split(extensions, ',')) {
     std::string text(Text::Trim(item));
     if (text.starts_with("*.") && text.find_first_of("*?", 1) == text.npos) text.erase(0, 1);
@@ -345,7 +347,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
-    if (!TryExpandExpression("Excluded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
+    if (!Expand("Excluded Value", ExcludeList->GetValueFromIndex(i), value, MayBeEmpty)) return false;
     if (value.empty()) continue;
     if (const std::string why = WhyFutile(kind, value); !why.empty()) ActionLog().WarnOnce(why, why);
     TRun::TExclusion rule;
@@ -781,7 +783,7 @@ const TClass& TFTPMirrorAction::Class() {
                "checks.")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
           .Help("Which side changes")
-      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("The folder here; it must be there, also when files are fetched")
+      .Published<&T::LocalDir>("LocalDir").Help("The folder here; it must be there, also when files are fetched")
       .Published<&T::SpecifyRemoteDir, &T::SetSpecifyRemoteDir>("SpecifyRemoteDir").StoredIf<&T::HasRemoteDirSwitch>().Default(false)
           .Help("Belongs beside remotedir. Without both the mirror works, and deletes, in the folder in which the connection is")
       .Published<&T::RemoteDir>("RemoteDir")

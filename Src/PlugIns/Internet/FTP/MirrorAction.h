@@ -30,7 +30,8 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public 
   void DoTimeout() override;
 
   TFTPMirrorOperation MirrorOperation = TFTPMirrorOperation::moLocalToRemote;
-  std::string LocalDir, RemoteDir, FileSpec;
+  TFolderName LocalDir;
+  std::string RemoteDir, FileSpec;
   // What a file written by hand leaves open: the folder or the endings that it names beside count all the same, but nothing is deleted then.
   std::optional<bool> RemoteDirSwitch, FileSpecSwitch;
   bool SpecifyRemoteDir() const { return RemoteDirSwitch.value_or(false); }

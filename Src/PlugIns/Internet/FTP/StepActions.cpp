@@ -11,7 +11,7 @@ namespace Brantex {
 
 bool TFTPChangeDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string folder;
-  if (!TryExpandExpression("Remote directory", RemoteDir, folder, true)) return false;
+  if (!Expand("Remote directory", RemoteDir, folder)) return false;
   return Attempt("Change directory failed.", [&] {
     connection.ChangeDir(folder);
     LogSuccess("Changed directory to " + folder);
@@ -39,7 +39,7 @@ static bool IsFolder(TFTPConnectObject& connection, const std::string& name) {
 
 bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("New directory name", NewDirectory, name, true)) return false;
+  if (!Expand("New directory name", NewDirectory, name)) return false;
   try {
     connection.Client().MakeFolder(name);
     return LogSuccess("New directory created: " + name), true;
@@ -53,7 +53,7 @@ bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandRemoteFolder(*this, "Directory name", Directory, name)) return false;
+  if (!Expand("Directory name", Directory, name, Vanishes)) return false;
   return Attempt("Directory deletion failed: " + name, [&] {
     connection.DeleteDir(name, Recursive);
     LogSuccess("Directory Deleted: " + name);
@@ -95,7 +95,7 @@ static std::string ListText(TFTPConnectObject& connection, const std::string& sp
 
 bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string spec;
-  if (!TryExpandExpression("File spec", FileSpec, spec, false)) return false;
+  if (!Expand("File spec", FileSpec, spec, MayBeEmpty)) return false;
   return Attempt("List directory failed.", [&] {
     std::string listing;
     for (const std::string& line : Text::SplitLines(ListText(connection, spec, DetailedListing))) listing += line + "\r\n";
@@ -109,7 +109,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("File Name", FileName, name, true)) return false;
+  if (!Expand("File Name", FileName, name)) return false;
   return Attempt("File deletion failed: " + name, [&] {
     connection.Client().DeleteFile(name);
     LogSuccess("File deleted: " + name);
@@ -118,7 +118,7 @@ bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPRenameFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string from, to;
-  if (!TryExpandExpression("File Name", FileName, from, true) || !TryExpandExpression("New Name", NewName, to, true)) return false;
+  if (!Expand("File Name", FileName, from) || !Expand("New Name", NewName, to)) return false;
   return Attempt("File rename failed: " + from, [&] {
     connection.Client().Rename(from, to);
     LogSuccess("File Renamed from " + from + " to " + to);
@@ -127,7 +127,7 @@ bool TFTPRenameFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPGetFileSizeAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("File name", FileName, name, true)) return false;
+  if (!Expand("File name", FileName, name)) return false;
   return Attempt("Get file size failed.", [&] {
     const auto size = connection.Client().SizeOf(name);
     if (!size) throw Exception("The server names no size: there may be no such file.");
@@ -165,8 +165,7 @@ void TFTPSendCMDAction::GetHiddenProperties(TStrings& list) {
 
 bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string command, expected;
-  if (!TryExpandExpression("Command", TheCMD, command, true) || !TryExpandExpression("Response", ResponseCode, expected, false))
-    return false;
+  if (!Expand("Command", TheCMD, command) || !Expand("Response", ResponseCode, expected, MayBeEmpty)) return false;
   LogInfo("Sending command: " + WithoutPassword(command));
   try {
     const TFtpReply reply = connection.Client().SendToTheEnd(command);
@@ -363,7 +362,7 @@ const TClass& TFTPCheckIfConnectedAction::Class() {
       .Title("FTP Check If Connected").HelpPage(5800)
       .StoredAs("action.ftp.connection.check")
       .Summary("Connects again when an FTP connection was lost, and only then runs its children, such as FTP Change Directory.")
-      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Published<&T::ConnectionName>("ConnectionName").Category(TFTPConnectObject::kCategory).Caption("Connection")
       .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
           .Help("Fail in place of connecting again");
   return info;

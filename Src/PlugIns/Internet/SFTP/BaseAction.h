@@ -21,7 +21,7 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
 
-  std::string ConnectionName;
+  TConnectionName ConnectionName;
   bool AutoReConnect = false;
 
  protected:

@@ -61,7 +61,7 @@ const std::map<std::string, TReader>& Readers() {
 
 bool TSFTPFileAttributesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string file;
-  if (!TryExpandExpression("RemoteFile", RemoteFile, file, true)) return false;
+  if (!Expand("RemoteFile", RemoteFile, file)) return false;
   bool result = true;
   const bool isDone = Attempt("", [&] {
     const TSftpAttributes attributes = connection.RetrieveAttributes(file);

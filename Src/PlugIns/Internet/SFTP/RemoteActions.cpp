@@ -18,7 +18,7 @@ uint32_t TSFTPCreateDirectoryAction::Permissions() const {
 
 bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string name;
-  if (!TryExpandExpression("NewDirectoryName", NewDirectoryName, name, true)) return false;
+  if (!Expand("NewDirectoryName", NewDirectoryName, name)) return false;
   return Attempt("Error : ", [&] {
     if (!connection.CreateDirectory(name, FailIfDirectoryExists, Permissions())) LogInfo("Exists already, left as it is : " + name);
   });
@@ -51,7 +51,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
 
 bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
-  if (!TryExpandRemoteFolder(*this, "Path", Path, path)) return false;
+  if (!Expand("Path", Path, path, Vanishes)) return false;
   return Attempt("Removed Directory failed : ", [&] {
     connection.RemoveDirectory(path, FailIfNotEmpty);
     LogSuccess("Remote directory [" + path + "] removed");
@@ -76,7 +76,7 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
 
 bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string file;
-  if (!TryExpandExpression("RemoteFile", RemoteFile, file, true)) return false;
+  if (!Expand("RemoteFile", RemoteFile, file, Vanishes)) return false;
   return Attempt("Remove File failed : ", [&] { connection.RemoveRemoteFile(file, FailIfFileNotFound); });
 }
 
@@ -95,8 +95,7 @@ const TClass& TSFTPRemoveFileAction::Class() {
 
 bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask;
-  if (!TryExpandRemoteFolder(*this, "RemotePath", RemotePath, path) || !TryExpandExpression("RemoteMask", RemoteMask, mask, true))
-    return false;
+  if (!Expand("RemotePath", RemotePath, path, Vanishes) || !Expand("RemoteMask", RemoteMask, mask)) return false;
   return Attempt("Remove failed : ", [&] { connection.RemoveRemoteFiles(path, {mask, CaseSensitive, Recursive}); });
 }
 
@@ -118,8 +117,7 @@ const TClass& TSFTPRemoveFilesAction::Class() {
 
 bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string oldFile, newFile;
-  if (!TryExpandExpression("OldRemoteFile", OldRemoteFile, oldFile, true) ||
-      !TryExpandExpression("NewRemoteFile", NewRemoteFile, newFile, true)) {
+  if (!Expand("OldRemoteFile", OldRemoteFile, oldFile) || !Expand("NewRemoteFile", NewRemoteFile, newFile)) {
     return false;
   }
   return Attempt("Rename failed : ", [&] { connection.RenameRemoteFile(oldFile, newFile, Overwrite); });
@@ -142,8 +140,7 @@ const TClass& TSFTPRenameFileAction::Class() {
 
 bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string source, destination;
-  if (!TryExpandExpression("Source", Source, source, true) || !TryExpandExpression("Destination", Destination, destination, true))
-    return false;
+  if (!Expand("Source", Source, source) || !Expand("Destination", Destination, destination)) return false;
   return Attempt("Remote Copy failed : ", [&] {
     connection.RemoteFileCopy(source, destination, AllowOverwrite);
     LogSuccess("[" + source + "] copied to [" + destination + "]");
@@ -166,7 +163,7 @@ const TClass& TSFTPCopyRemoteFileAction::Class() {
 
 bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string link, target;
-  if (!TryExpandExpression("LinkPath", LinkPath, link, true) || !TryExpandExpression("TargetPath", TargetPath, target, true)) return false;
+  if (!Expand("LinkPath", LinkPath, link) || !Expand("TargetPath", TargetPath, target)) return false;
   return Attempt("", [&] {
     if (connection.CreateSymLink(link, target, FailIfLinkExists)) LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
   });
@@ -190,8 +187,8 @@ const TClass& TSFTPCreateSymlinkAction::Class() {
 
 bool TSFTPListFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask, variable;
-  if (!TryExpandExpression("RemotePath", RemotePath, path, true) || !TryExpandExpression("RemoteMask", RemoteMask, mask, false) ||
-      !TryExpandExpression("LogListingToVariable", LogListingToVariable, variable, false)) {
+  if (!Expand("RemotePath", RemotePath, path) || !Expand("RemoteMask", RemoteMask, mask, MayBeEmpty) ||
+      !Expand("LogListingToVariable", LogListingToVariable, variable, MayBeEmpty)) {
     return false;
   }
   return Attempt("", [&] {
@@ -229,7 +226,7 @@ const TClass& TSFTPListFilesAction::Class() {
 
 bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
-  if (!TryExpandExpression("Path", Path, path, true)) return false;
+  if (!Expand("Path", Path, path)) return false;
   return Attempt("", [&] {
     const TAvailableSpace space = connection.QueryAvailableSpace(path);
     const std::tuple<const char*, int64_t, const TVariableName&> values[] = {
@@ -264,7 +261,7 @@ const TClass& TSFTPQueryAvailableSpaceAction::Class() {
 
 bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string user;
-  if (!TryExpandExpression("UserName", UserName, user, true)) return false;
+  if (!Expand("UserName", UserName, user)) return false;
   return Attempt("", [&] {
     const std::string path = connection.QueryHomeDirectory(user);
     if (!HomeDirPath.empty()) Store(HomeDirPath, path);

@@ -186,7 +186,7 @@ const TClass& TAzureKVGetSecretAction::Class() {
       .Published<&T::TenentId>("TenentId").Caption("Tenant ID").Help("Not for a managed identity")
       .Published<&T::ClientId>("ClientId").Caption("Client ID").Help("Of the application, or of the identity that a user has assigned")
       .Published<&T::ClientSecret>("ClientSecret").Encrypted().Caption("Client secret")
-      .Published<&T::CertificateFile>("CertificateFile").Names<TFileName>().Caption("Certificate file").Help("A PFX file with its key")
+      .Published<&T::CertificateFile>("CertificateFile").Caption("Certificate file").Help("A PFX file with its key")
       .Published<&T::CertificatePassword>("CertificatePassword").Encrypted().Caption("Certificate password")
       .Published<&T::CertificateThumbprint>("CertificateThumbprint").Caption("Certificate thumbprint")
           .Help("SHA-1, in 40 hexadecimal digits: of a certificate in the store")

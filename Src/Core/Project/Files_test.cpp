@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Register.h"
 #include "Core/Project/TestForms.h"
@@ -116,6 +118,23 @@ TEST_F(TProjectFiles, AFailedSaveLeavesTheOldFile) {
     EXPECT_EQ(ReadAll(Dir / name), "old");
   }
   EXPECT_THROW(SaveProjectFile(New<TMwProject>(), Dir / "no/such/folder.cvp5"), Exception);
+}
+
+TEST_F(TProjectFiles, ACopyOfAPrivateProjectIsPrivate) {
+  const mode_t mask = umask(022);
+  TFinally back([&] { umask(mask); });
+  PProject project = Rich();
+  for (const auto& [own, isPrivate] : {std::pair("private.cvp5", true), {"public.cvp5", false}, {"new.cvp5", false}}) {
+    project->SetFileName(Dir / own);
+    if (own != std::string("new.cvp5")) WriteAll(Dir / own, "");
+    if (isPrivate) std::filesystem::permissions(Dir / own, std::filesystem::perms(0400));
+    for (const char* name : {"copy.cvp5", "copy.cvx5", "copy.cvz5"}) {
+      std::filesystem::remove(Dir / name);
+      SaveProjectFile(project, Dir / name);
+      const auto rights = std::filesystem::status(Dir / name).permissions();
+      EXPECT_EQ((unsigned(rights) & 0644), isPrivate ? 0600u : 0644u) << own << " " << name;
+    }
+  }
 }
 
 TEST_F(TProjectFiles, AnOlderFileStaysWhenItsProjectIsSaved) {

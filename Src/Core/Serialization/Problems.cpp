@@ -118,7 +118,10 @@ std::string TReadingProblems::TItem::ToText(const std::string& fileName) const {
 void TSaidProperties::Add(std::string_view name, std::string_view text) {
   const size_t hash = std::hash<std::string_view>()(text);
   const auto before = std::ranges::find_if(FSaid, [&](const auto& said) { return Text::Same(said.first, name); });
-  if (before == FSaid.end()) return FSaid.emplace_back(name, hash), void();
+  if (before == FSaid.end()) {
+    if (FSaid.empty()) FSaid.reserve(8);  // a large project has many blocks
+    return FSaid.emplace_back(name, hash), void();
+  }
   const std::string twice = Text::Lower(name) + " stands twice in this block";
   if (before->second == hash) TReadingProblems::AddWarning(twice);
   else TReadingProblems::AddError(twice + ", and only one would count");

@@ -188,6 +188,20 @@ action.group description="Stage 2"
   }
 }
 
+TEST_F(Runner, DeletesNothingWithASettingThatItDoesNotKnow) {
+  WriteAll(Settings.Folder / "keep.txt", "");
+  const std::pair<const char*, int> cases[] = {{"action.group excludefile=keep.txt", rcOK},
+                                               {"tdeletefilesaction filespec=*.txt excludefile=keep.txt", rcProjectLoadError}};
+  for (const auto& [project, code] : cases) {
+    WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(project));
+    EXPECT_EQ(Run("-quiet"), code);
+    EXPECT_THAT(Output, HasSubstr("has no property \"excludefile\""));
+  }
+  EXPECT_TRUE(std::filesystem::exists(Settings.Folder / "keep.txt"));
+  EXPECT_EQ(Execute("log p.cvp5 1"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("has no property \"excludefile\""));
+}
+
 TEST_F(Runner, FindsListsByTheirNames) {
   std::filesystem::copy_file(SourceDir() / "Examples/Lists.cvp5", Settings.Folder / "p.cvp5",
                              std::filesystem::copy_options::overwrite_existing);

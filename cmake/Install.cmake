@@ -37,6 +37,7 @@ foreach(name Stylesheets DotNetConfig.xml DefaultActionScripts.xml)
   corvane_link(../../${share}/${name} ${home}/${name} runner)
 endforeach()
 install(FILES README.md DESTINATION share/doc/corvane COMPONENT runner)
+install(DIRECTORY docs DESTINATION share/doc/corvane COMPONENT runner)
 install(DIRECTORY Examples DESTINATION share/doc/corvane COMPONENT runner  # without what their runs have left there
         REGEX "/__pycache__$|\\.(log5|cv5lck|cvpInf)$|/Examples/[^/]*\\.(txt|gz)$" EXCLUDE)
 corvane_document(NEWS share/doc/corvane runner)

@@ -19,6 +19,7 @@
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/IniFile.h"
+#include "Core/Utils/OpenFolder.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/SystemInfo.h"
 #include "Core/VariableSense/ExpressionExpander.h"
@@ -462,6 +463,9 @@ void TMwApplication::OpenLogFile(const std::string& fileName, const TDBProgressC
   if (fileName != FTmpFile) {
     DeleteTemporaryLogFile();
     MakeProjectLog(fileName);
+    const std::string folder = FileOps::FolderOf(fileName);
+    if (FileOps::IsLink(fileName) && folder != FileOps::FolderOf(FFileName))  // anybody may have put it into a folder that many share
+      FileOps::TFoundEntry(FileOps::TOpenFolder(folder), FileOps::NameOf(fileName));
   }
   FLogIsReadOnly = IsReadOnly(fileName);
   if (!FLogFile->Open(fileName, FLogIsReadOnly, progress)) throw Exception("Unable to read log file: " + FLogFile->GetErrorMessage());

@@ -47,6 +47,16 @@ TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
   EXPECT_EQ(LogOf(Load(file, TProjectLogMode::Load)), folder + "My_Build__new.log5");
 }
 
+TEST_F(TApplicationTest, InASharedFolderTheLogFollowsNoLinkOfOthers) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  fs::create_directory(Dir + "/shared");
+  fs::create_symlink(Dir + "/new", Dir + "/shared/a.log5");
+  ASSERT_EQ(lchown((Dir + "/shared/a.log5").c_str(), 1234, 1234), 0);
+  WriteAll(Dir + "/a.cvlcfg", "[default]\ndefault=" + Dir + "/shared\n");
+  EXPECT_THROW(Load(Dir + "/a.cvp5"), EOSError);
+  EXPECT_FALSE(fs::exists(Dir + "/new"));
+}
+
 TEST_F(TApplicationTest, EachProjectHasALogOfItsOwn) {
   EXPECT_EQ(LogOf(Load(Dir + "/Сборка.cvp5")), Dir + "/Сборка.log5") << "not that of all names of six letters";
   WriteAll(Dir + "/______.log5", "");  // of an earlier version, for both

@@ -34,6 +34,16 @@ TEST(Pages, KeepNamesAndNumbersThatCouldNotBeChosen) {
   EXPECT_EQ(test.Get("MaxRetryAttempts"), "100") << "a user enters no more than the range";
 }
 
+TEST(Pages, SpeakOfSettingsAsTheyShowThem) {
+  TPagesTest test("TMwFileSetToVariableAction");
+  const auto pages = PagesOf(*test.Action);
+  pages->Read(*test.Action);
+  const TPropertyPage& page = (*pages)[0];
+  EXPECT_EQ(page.InWords("separatortype is not spOther: see fileset.pattern, separatortypes and a btDateTime"),
+            "\"Separator type\" is not \"Another text\": see fileset.pattern, separatortypes and a \"Date and time\"");
+  EXPECT_EQ(page.InWords("needs usedefaultseparator = true"), "needs \"Use default separator\"");
+}
+
 TEST(Pages, NameTheRootsOfTheRegistry) {
   TPagesTest test("TMwPropertySetLoadFromRegAction");
   const auto pages = PagesOf(*test.Action);

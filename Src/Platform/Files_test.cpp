@@ -11,6 +11,7 @@
 
 #include "Platform/Encoding.h"
 #include "Platform/StopScope.h"
+#include "Platform/Text.h"
 #include "Platform/Threads.h"
 
 // Looks on while a file is written to the disk.
@@ -220,6 +221,32 @@ TEST_F(FilesOfOthers, WhatLiesBesideAFileIsItsOwners) {
   EXPECT_EQ(folder.st_uid, 65534u);
   SaveFileLike(dir / "info", "again", dir / "project");
   EXPECT_EQ(ReadAll(dir / "info"), "again");
+}
+
+TEST_F(FilesOfOthers, GiveNoFolderOfOursTheNameOfAnUnfinishedOne) {
+  const pid_t gone = fork();
+  if (gone == 0) _exit(0);
+  waitpid(gone, nullptr, 0);
+  const std::string own = "-" + std::to_string(getpid()) + "-";
+  for (const auto& [folder, owner, isDeleted] : {std::tuple("ours", 0, true), {"theirs", 65534, false}}) {
+    const std::string left = Text::Replace(UnfinishedNameFor(dir / folder + "/x"), own, "-" + std::to_string(gone) + "-");
+    WriteAll(left + "/file", "precious");
+    ASSERT_EQ(chown((dir / folder).c_str(), uid_t(owner), 0), 0);
+    ReplaceFile(dir / folder + "/report", "x");
+    EXPECT_NE(fs::exists(left), isDeleted) << folder;
+  }
+}
+
+TEST_F(FilesOfOthers, CountBesideAProjectOnlyWhenTheyAreItsOwners) {
+  WriteAll(dir / "project", "");
+  ASSERT_EQ(chown((dir / "project").c_str(), 1234, 1234), 0);
+  for (const auto& [owner, isPlanted] : {std::pair(0, false), {1234, false}, {65534, true}}) {
+    WriteAll(dir / "info", "");
+    ASSERT_EQ(chown((dir / "info").c_str(), uid_t(owner), 0), 0);
+    EXPECT_EQ(IsPlanted(dir / "info", dir / "project"), isPlanted) << owner;
+  }
+  fs::permissions(dir.Path, fs::perms(0755));
+  EXPECT_FALSE(IsPlanted(dir / "info", dir / "project")) << "who may write here is known";
 }
 
 TEST_F(FilesOfOthers, TellWhoElseMayPutAProgramThere) {

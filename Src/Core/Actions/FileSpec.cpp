@@ -52,8 +52,8 @@ TFileSpec TFileSpec::Of(const TExpandedText& text, const std::string& folder) {
 
 TChangedEntry::TChangedEntry(const TFileSpec& spec, const std::string& path) : FPath(path) {
   if (!spec.IsFound) return;
-  FFolder = spec.OpenFolder(FileOps::FolderOf(path));
-  FPath = FFolder->PathOf(FFolder->FollowFound(FileOps::NameOf(path)));
+  FFound.emplace(spec.OpenFolder(FileOps::FolderOf(path)), FileOps::NameOf(path));
+  FPath = FFound->Path();
 }
 
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {

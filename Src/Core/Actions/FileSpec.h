@@ -19,6 +19,9 @@ struct TFileSpec {
   FileOps::TOpenFolder OpenFolder(const std::string& folder) const {  // in which it has found something that is to be taken away
     return IsFound ? FileOps::OpenFoundFolder(folder, Named) : FileOps::TOpenFolder(folder);
   }
+  FileOps::TCopyFolders::TEnd End(const std::string& folder) const {  // of a copy
+    return {folder, IsFound ? std::optional(Named) : std::nullopt};
+  }
 
   // Whether it is a name that the project has written for such a file, with its extension: work/current.csv for each found *.csv. Without one it may be
   // meant as a folder, and a name from a loop or a program is that of one file.
@@ -41,7 +44,7 @@ class TChangedEntry {
   const std::string& Path() const { return FPath; }               // for all that takes one
 
  private:
-  std::optional<FileOps::TOpenFolder> FFolder;
+  std::optional<FileOps::TFoundEntry> FFound;
   std::string FPath;
 };
 

@@ -216,6 +216,28 @@ TEST_F(LogArchive, ADamagedFileIsSetAsideAndReplaced) {
   EXPECT_EQ(Archive->GetLogCount(), 1);
 }
 
+TEST_F(LogArchive, AJournalThatSomebodyPutsBesideItDeletesNoFile) {
+  RunBuild();
+  Archive->Close();
+  const std::string mark = "\xd9\xd5\x05\xf9\x20\xa1\x63\xd7";
+  const auto number = [](uint32_t value) {
+    std::string bytes;
+    for (int shift = 24; shift >= 0; shift -= 8) bytes += char(value >> shift);
+    return bytes;
+  };
+  const std::string victim = Dir / "precious";
+  WriteAll(victim, "x");
+  uint32_t sum = 0;
+  for (const char sign : victim) sum += uint32_t(int(sign));
+  std::string journal = mark + number(0) + number(0) + number(1) + number(512) + number(8192);  // no page, and behind them the name
+  journal.resize(512);
+  journal += number(0x40000000 / 8192 + 1) + victim + number(uint32_t(victim.size())) + number(sum) + mark;
+  WriteAll(File + "-journal", journal);
+  ASSERT_TRUE(Archive->Open(File, false));
+  EXPECT_TRUE(std::filesystem::exists(victim));
+  EXPECT_EQ(Archive->GetLogCount(), 1);
+}
+
 TEST_F(LogArchive, AFileWithDamagedTablesIsSetAsideToo) {
   RunBuild();
   Archive->Close();

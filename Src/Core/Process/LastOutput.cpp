@@ -7,11 +7,11 @@
 namespace Brantex {
 namespace {
 
-constexpr size_t kMostLines = 20, kHalf = 5000;
+constexpr size_t kMostLines = 20, kHalf = TLastOutput::kLongest / 2;
 
 // A line may be a whole file; these go into mails.
 void CutMiddle(std::string& line) {
-  if (line.size() <= 2 * kHalf) return;
+  if (line.size() <= TLastOutput::kLongest) return;
   const auto signStart = [&](size_t at) {
     while (at < line.size() && (line[at] & 0xC0) == 0x80) ++at;
     return at;

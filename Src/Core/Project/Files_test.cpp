@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Register.h"
 #include "Core/Project/TestForms.h"
@@ -118,6 +120,23 @@ TEST_F(TProjectFiles, AFailedSaveLeavesTheOldFile) {
   EXPECT_THROW(SaveProjectFile(New<TMwProject>(), Dir / "no/such/folder.cvp5"), Exception);
 }
 
+TEST_F(TProjectFiles, ACopyOfAPrivateProjectIsPrivate) {
+  const mode_t mask = umask(022);
+  TFinally back([&] { umask(mask); });
+  PProject project = Rich();
+  for (const auto& [own, isPrivate] : {std::pair("private.cvp5", true), {"public.cvp5", false}, {"new.cvp5", false}}) {
+    project->SetFileName(Dir / own);
+    if (own != std::string("new.cvp5")) WriteAll(Dir / own, "");
+    if (isPrivate) std::filesystem::permissions(Dir / own, std::filesystem::perms(0400));
+    for (const char* name : {"copy.cvp5", "copy.cvx5", "copy.cvz5"}) {
+      std::filesystem::remove(Dir / name);
+      SaveProjectFile(project, Dir / name);
+      const auto rights = std::filesystem::status(Dir / name).permissions();
+      EXPECT_EQ((unsigned(rights) & 0644), isPrivate ? 0600u : 0644u) << own << " " << name;
+    }
+  }
+}
+
 TEST_F(TProjectFiles, AnOlderFileStaysWhenItsProjectIsSaved) {
   for (auto [old, saved] : {std::pair("a.cvp4", "a.cvp5"), std::pair("b.cvz3", "b.cvz5"), std::pair("c.cvp", "c.cvp5")}) {
     WriteAll(Dir / old, "old");
@@ -199,11 +218,17 @@ TEST_F(TProjectFiles, NothingIsLostWithoutAWordBecauseItStandsTwice) {
   const auto list = [](const std::string& content) { return "target\nbegin\n" + content + "end\n"; };
   const std::pair<std::string, const char*> cases[] = {
       {"name = a\nname = a\n", "warning a:4: name stands twice in this block"},
+      {"name = a\nname = \"a\"\n", "warning a:4: name stands twice in this block"},
+      {list("rootaction\nbegin\naction.test\nbegin\nenabled = true\nenabled = True\nend\nend\n"),
+       "warning a:10: enabled stands twice in this block"},
       {"name = a\nname = b\n", "error a:4: name stands twice in this block, and only one would count"},
       {list(root + root), "warning a:9: This rootaction stands here twice"},
-      {list(root + "rootaction\nbegin\n" + action + "end\n"),
-       "error a:9: This rootaction takes the place of the one before it, which would not count: put all into one"},
+      {list("rootaction\nbegin\n" + action + "end\n" + root),
+       "error a:13: This rootaction takes the place of the one before it, which would not count: put all into one"},
+      {list(root + "rootaction\nbegin\n" + action + "end\n"), "warning a:9: This rootaction stands here twice"},
       {list(action), "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
+      {list("action.test\nbegin\n" + action + "end\n"),
+       "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
       {list("name = A\n") + list("name = B\n"), ""},
       {list("name = Default\n" + root) + list("name = Default\n" + root), ""},
   };

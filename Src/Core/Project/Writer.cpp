@@ -21,7 +21,7 @@ std::string WithExtension(const std::string& fileName, const char* extension) {
 const char* NameOf(const TEncoding& encoding) { return encoding == TEncoding::UTF16 ? "UTF-16" : "UTF-8"; }
 
 void SaveText(const std::string& text, const std::string& fileName, const TProjectFileForm& form) {
-  SaveFile(TPathUtils::Native(fileName), std::string(form.HasMark ? form.Encoding.Preamble() : "") + form.Encoding.Encode(text));
+  SaveFile(TPathUtils::Native(fileName), std::string(form.HasMark ? form.Encoding.Preamble() : "") + form.Encoding.Encode(text), form.Mode);
 }
 
 struct TDSLProjectWriter : IProjectWriter {
@@ -41,7 +41,7 @@ struct TXMLProjectWriter : IProjectWriter {
     std::string bytes = WriteToStream(project, form.Encoding, true);
     if (form.Encoding == TEncoding::UTF8 && form.HasCR) bytes = WithBreaks(bytes, "\r\n");
     if (form.Encoding == TEncoding::UTF8 && form.HasMark) bytes.insert(0, form.Encoding.Preamble());
-    SaveFile(TPathUtils::Native(fileName), bytes);
+    SaveFile(TPathUtils::Native(fileName), bytes, form.Mode);
   }
   std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool prettyFormat) override {
     return TXMLWriter::WriteProject(project).ToBytes(prettyFormat, NameOf(encoding));
@@ -61,7 +61,8 @@ struct TBxXMLProjectWriter : IProjectWriter {
 
 struct TCompressedProjectWriter : TDSLProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
-    TMwProjectZipToStream::StoreProject(fileName, WriteToStream(project, form.Encoding, false), !project->GetEditPassword().empty());
+    TMwProjectZipToStream::StoreProject(fileName, WriteToStream(project, form.Encoding, false), !project->GetEditPassword().empty(),
+                                        form.Mode);
   }
 };
 
@@ -110,8 +111,11 @@ std::string ProjectFileToWrite(const std::string& fileName) {
 std::string SaveProjectFile(const PProject& project, const std::string& fileName, const TProjectFileForm& ofNewFile) {
   const std::string target = ProjectFileToWrite(fileName);
   TFileMutex mutex(target);
-  const std::optional<TProjectFileForm> form = FormOfProjectFile(target);
-  TProjectWriterFactory::CreateWriter(target)->WriteToFile(project, target, form.value_or(ofNewFile));
+  TProjectFileForm form = FormOfProjectFile(target).value_or(ofNewFile);
+  std::error_code none;  // without a file it came from, anybody may read it
+  const auto rights = std::filesystem::status(TPathUtils::Native(project->GetFileName()), none).permissions();
+  form.Mode = (unsigned(rights) & 0666) | 0600;  // passwords can be read out of a copy, too
+  TProjectWriterFactory::CreateWriter(target)->WriteToFile(project, target, form);
   return target;
 }
 

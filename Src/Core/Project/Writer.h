@@ -10,6 +10,7 @@ struct TProjectFileForm {
   bool HasMark = true;    // a byte-order mark
   bool HasCR = true;      // before each line feed
   bool EndsLine = false;  // the last line, too
+  unsigned Mode = 0666;   // of a new file
 };
 std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName);  // none when it is missing, empty or no text
 

@@ -17,8 +17,9 @@ std::string Password() { return TCryptoUtils::KeyText("ProjectArchive"); }
 
 }  // namespace
 
-void StoreProject(const std::string& fileName, std::string_view data, bool encrypted) {
-  SaveFile(TPathUtils::Native(fileName), ZipFile(EntryName(cCurrentProjectFileVersion), data, encrypted ? Password() : std::string()));
+void StoreProject(const std::string& fileName, std::string_view data, bool encrypted, unsigned mode) {
+  SaveFile(TPathUtils::Native(fileName), ZipFile(EntryName(cCurrentProjectFileVersion), data, encrypted ? Password() : std::string()),
+           mode);
 }
 
 std::string ExtractProject(const std::string& fileName, TProjectFileVersion version) {

@@ -8,7 +8,7 @@
 // one password for all archives.
 namespace Brantex::TMwProjectZipToStream {
 
-void StoreProject(const std::string& fileName, std::string_view data, bool encrypted);
+void StoreProject(const std::string& fileName, std::string_view data, bool encrypted, unsigned mode);
 // The file of the generation's own name, else the first one; empty when the archive is.
 std::string ExtractProject(const std::string& fileName, TProjectFileVersion version);
 

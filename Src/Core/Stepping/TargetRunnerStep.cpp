@@ -181,10 +181,10 @@ void TTargetRunner::NameFailure(TMwAction& action) {
   std::string path = action.GetShownLogTitle();
   for (PAction outer = action.GetParent(); outer && !outer->GetIsRootAction(); outer = outer->GetParent())
     path = outer->GetShownLogTitle() + " > " + path;
-  const std::string reason = ReasonOf(action);
+  const std::string reason = IsInterrupted() ? "" : ": " + ReasonOf(action);  // what a stopped one says is no reason
   std::lock_guard lock(FInnerFailure.Lock);
   const TFailedAction& inner = FInnerFailure.Action;
-  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), InOneLine(path + ": " + reason)};
+  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), InOneLine(path + reason)};
   else FOutcome.Failed = {inner.ID, inner.Instance, InOneLine(path) + " > " + inner.Text};
 }
 

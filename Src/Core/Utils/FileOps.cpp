@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "Core/Utils/Masks.h"
+#include "Core/Utils/OpenFolder.h"
 #include "Platform/Files.h"
 #include "Platform/Place.h"
 #include "Platform/Text.h"
@@ -231,8 +232,13 @@ void CheckReplaceable(const struct stat& source, const struct stat& old, const T
 }
 
 // Of a file with a content.
-TFileHandle OpenSource(const std::string& path, struct stat& info) {
-  TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
+TFileHandle OpenSource(const std::string& path, const std::string& target, struct stat& info) {
+  if (IsInOpenFolder(path) && IsLink(path) && IsFile(path)) {
+    const uid_t user = TOpenFolder(FolderOf(target)).Owner();
+    return OpenSource(TFoundEntry(TOpenFolder(FolderOf(path)), NameOf(path), user).Path(), target, info);
+  }
+  const int noLink = IsInOpenFolder(path) ? O_NOFOLLOW : 0;
+  TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | noLink));  // a pipe must not hold the run up
   if (!file.IsOpen() || fstat(file.Get(), &info) != 0) Fail();
   if (S_ISDIR(info.st_mode)) Fail(EISDIR);
   if (!S_ISREG(info.st_mode)) FailWithoutContent();
@@ -358,10 +364,12 @@ void SetLastWriteTime(const std::string& path, TDateTime value) {
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
+  if (IsInOpenFolder(target) && !transfer.ReplaceLinks && IsLink(target))
+    return Copy(source, TFoundEntry(TOpenFolder(FolderOf(target)), NameOf(target)).Path(), transfer);
   struct stat info {};
   TFileHandle file;
   try {
-    file = OpenSource(source, info);
+    file = OpenSource(source, target, info);
   } catch (const EOSError&) {
     if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer);
@@ -388,9 +396,9 @@ bool SetLike(int copy, const struct stat& source) {
   return fchmod(copy, source.st_mode & 0777) == 0 || errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS;
 }
 
-TFileHandle OpenSource(const std::string& path) {
+TFileHandle OpenSource(const std::string& path, const std::string& target) {
   struct stat info {};
-  return OpenSource(path, info);
+  return OpenSource(path, target, info);
 }
 
 bool IsUnreadable(const std::string& source, const EOSError& error) {
@@ -466,7 +474,14 @@ std::string MakeFolderCopy(const std::string& folder, const std::string& source)
   if (!parent.empty()) ForceDirectories(parent);
   if (mkdir(path.c_str(), (info->st_mode & 0777) | S_IRWXU) != 0) return ForceDirectories(folder), std::string();
   const bool isClosed = 0077 & ~FileMask() & ~info->st_mode;
-  return isClosed ? "The new folder " + folder + " lets in only those whom " + source + " does" : std::string();
+  return isClosed ? "The new folder " + ShownPath(folder) + " lets in only those whom " + source + " does" : std::string();
+}
+
+void KeepFolderAccess(const std::string& source, const std::string& folder) {
+  const TFileHandle from(open(source.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)),
+      to(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!from.IsOpen() || !to.IsOpen()) Fail();
+  KeepAccess(from.Get(), to.Get());
 }
 
 void CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled) {
@@ -484,12 +499,7 @@ void CopyFolderWhole(const std::string& source, const std::string& target, const
     return true;
   });
   // A folder that takes no files any more gets its rights last.
-  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
-    const TFileHandle from(open(folder->first.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)),
-        to(open(folder->second.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (!from.IsOpen() || !to.IsOpen()) Fail();
-    KeepAccess(from.Get(), to.Get());
-  }
+  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) KeepFolderAccess(folder->first, folder->second);
 }
 
 void Delete(const std::string& path, bool readOnlyToo) {

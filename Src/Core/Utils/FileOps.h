@@ -75,10 +75,12 @@ struct TTransfer {
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
 // then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
+// In an open folder, that of something found, another user's link only counts if it leads to what is his: at the target, and at a source that is copied
+// to his own folder.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
 // Gives an open copy the time of last write and the mode of its source. False when it can't be done; errno says why.
 bool SetLike(int copy, const struct stat& source);
-TFileHandle OpenSource(const std::string& path);  // only of a file with a content
+TFileHandle OpenSource(const std::string& path, const std::string& target = {});  // only of a file with a content
 // Whether a copy has failed since its source can't be read, or has gone: that must not keep the others out.
 bool IsUnreadable(const std::string& source, const EOSError& error);
 // Writes what is left of one open file to where another one stands; the number of bytes.
@@ -93,6 +95,7 @@ void MakeFolderLike(const std::string& folder, const std::string& source);
 // The same for the copy of a whole folder, which lets in whom the other one does, whatever its name. Answers with what the log must tell when others can't
 // enter it, else with nothing.
 std::string MakeFolderCopy(const std::string& folder, const std::string& source);
+void KeepFolderAccess(const std::string& source, const std::string& folder);  // owner, group and rights, as far as this user may
 // To another file system, with all that lies in it, owners and rights; both end in a separator, and the target must not exist. Links stay links.
 void CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled);
 void Delete(const std::string& path, bool readOnlyToo = false);  // a file or a link; else fails on one that is read-only

@@ -132,6 +132,11 @@ TEST_F(IniFile, AMutexIsHeldUpByNobodyWhoMayNotWriteTheFile) {
   const TFileHandle theirs(open(lock.c_str(), O_RDONLY | O_CLOEXEC));
   ASSERT_EQ(flock(theirs.Get(), LOCK_EX), 0);
   EXPECT_NO_THROW(TFileMutex(Dir / "f", 0)) << "a held file";
+  WriteAll(lock, "");
+  std::filesystem::permissions(lock, std::filesystem::perms(0666));
+  const TFileHandle shared(open(lock.c_str(), O_RDONLY | O_CLOEXEC));
+  ASSERT_EQ(flock(shared.Get(), LOCK_EX), 0);
+  EXPECT_NO_THROW(TFileMutex(Dir / "f", 0)) << "a lock for all of root's, linked here";
 
   // The user whose file it is can't remove another's: the file itself is locked then.
   ASSERT_EQ(chown((Dir / "f").c_str(), 1234, 1234), 0);

@@ -39,15 +39,16 @@ struct TManyCopies::TFile {
 // From one folder to another. Files are made and get their names on the user's thread only: in one folder two threads would wait for each other
 // all the time. All write what is in them.
 struct TManyCopies::TWay {
-  TWay(const std::string& from, const std::string& to, std::vector<std::string> names);
+  TWay(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names);
   ~TWay();
   void MakeNext();
   bool WriteNext();  // false when there is nothing to do for now
   bool Write(TFile& file) const;
   TFile* Find(const std::string& name);
 
-  const std::string From, To, Unfinished;  // the last: what the paths begin with that the copies have until they get their names
-  const bool IsEmpty;                      // the target, so that nobody need look for files of the same name
+  const std::shared_ptr<const TCopyFolders> Folders;
+  const std::string &From, &To, Unfinished;  // the last: what the paths begin with that the copies have until they get their names
+  const bool IsEmpty;                        // the target, so that nobody need look for files of the same name
   const size_t Count;
   const std::unique_ptr<TFile[]> Files;  // in their order
   size_t Turn = 0;                       // the next to get its name
@@ -56,8 +57,14 @@ struct TManyCopies::TWay {
   std::atomic<size_t> Empty = 0;         // so many wait for their content
 };
 
-TManyCopies::TWay::TWay(const std::string& from, const std::string& to, std::vector<std::string> names)
-    : From(from), To(to), Unfinished(UnfinishedNameFor(to)), IsEmpty(FileOps::IsEmpty(to)), Count(names.size()), Files(new TFile[Count]) {
+TManyCopies::TWay::TWay(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names)
+    : Folders(std::move(folders)),
+      From(Folders->Source()),
+      To(Folders->Target()),
+      Unfinished(UnfinishedNameFor(To)),
+      IsEmpty(FileOps::IsEmpty(To)),
+      Count(names.size()),
+      Files(new TFile[Count]) {
   for (size_t i = 0; i < Count; ++i) Files[i].Name = std::move(names[i]);
 }
 
@@ -100,7 +107,9 @@ bool TManyCopies::TWay::WriteNext() {
 }
 
 bool TManyCopies::TWay::Write(TFile& file) const {
-  const TFileHandle source(open((From + file.Name).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
+  const int noLink = IsInOpenFolder(From) ? O_NOFOLLOW : 0;
+  const TFileHandle source(
+      open((From + file.Name).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | noLink));  // a pipe must not hold the run up
   if (!source.IsOpen() || fstat(source.Get(), &file.Info) != 0 || !S_ISREG(file.Info.st_mode) || file.Info.st_size > kSmall) return false;
   char block[kBlock];
   ssize_t count = 0;
@@ -136,8 +145,8 @@ bool TManyCopies::IsWritten(const std::string& source) const {
   return next.State == TFile::Written && next.Name == NameOf(source) && FWay->From == FolderOf(source);
 }
 
-void TManyCopies::Expect(const std::string& source, const std::string& target, std::vector<std::string> names) {
-  auto way = std::make_shared<TWay>(source, target, std::move(names));
+void TManyCopies::Expect(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names) {
+  auto way = std::make_shared<TWay>(std::move(folders), std::move(names));
   const bool isWorthHelp = way->Count >= kWorthHelp;
   {
     std::lock_guard lock(FLock);

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <thread>
 
-#include "Core/Utils/FileOps.h"
+#include "Core/Utils/OpenFolder.h"
 
 namespace Brantex::FileOps {
 
@@ -15,8 +15,8 @@ class TManyCopies {
   TManyCopies();
   ~TManyCopies();
 
-  // Says what comes next: files with these names. Both folders end in a separator and exist.
-  void Expect(const std::string& source, const std::string& target, std::vector<std::string> names);
+  // Says what comes next: files with these names.
+  void Expect(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names);
   bool IsBetween(const std::string& source, const std::string& target) const;  // whether these two folders are meant
   bool IsWritten(const std::string& source) const;                             // the next one: then it was there a moment ago
   // False for a file that was not expected, when something has its name in the target, and when it takes more than to copy a small content:

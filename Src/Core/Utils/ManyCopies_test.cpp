@@ -17,6 +17,9 @@ struct TManyCopiesTest : TActionTest {
     for (int i = from; i < to; ++i) names.push_back(std::to_string(i));
     return names;
   }
+  static std::shared_ptr<const TCopyFolders> To(const std::string& target) {
+    return std::make_shared<TCopyFolders>(TCopyFolders::TEnd{"from/", {}}, TCopyFolders::TEnd{target, {}}, false);
+  }
   // Also those that have no name of their own yet.
   static size_t Count(const std::string& folder) { return Find(folder + "*", AllToDelete).size(); }
 };
@@ -27,7 +30,7 @@ TEST_F(TManyCopiesTest, FilesAppearInTheirTurnAndNoOthersDo) {
   std::filesystem::create_directory("to");
   {
     TManyCopies copies;
-    copies.Expect("from/", "to/", Names(0, kFiles));
+    copies.Expect(To("to/"), Names(0, kFiles));
     for (int i = 0; i < kFiles - 100; ++i) {
       if (i % 7 == 0) continue;  // passed over
       const std::string name = std::to_string(i);
@@ -44,7 +47,7 @@ TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndOnesThatAppearMeanwhileStay) {
   WriteAll("to/5", "old");
   chmod("from/6", 0640);
   TManyCopies copies;
-  copies.Expect("from/", "to/", Names(0, 25));
+  copies.Expect(To("to/"), Names(0, 25));
   for (const std::string& name : Names(0, 25)) {
     const bool isNew = name != "5" && std::stoi(name) < 20;
     EXPECT_EQ(copies.CopyNew("from/" + name, "to/" + name, {.Replace = true}), isNew) << name;
@@ -53,7 +56,7 @@ TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndOnesThatAppearMeanwhileStay) {
   EXPECT_EQ(std::filesystem::status("to/6").permissions(), std::filesystem::perms(0640));
   std::filesystem::remove_all("to");
   std::filesystem::create_directory("to");
-  copies.Expect("from/", "to/", {"1", "2", "3"});
+  copies.Expect(To("to/"), {"1", "2", "3"});
   EXPECT_TRUE(copies.CopyNew("from/1", "to/1", {}));
   std::filesystem::remove_all("to");  // by somebody else, who makes it again
   WriteAll("to/2", "new");
@@ -72,7 +75,7 @@ TEST_F(TManyCopiesTest, AKilledCopyLeavesNoHalfFile) {
     const pid_t copier = fork();
     if (copier == 0) {
       TManyCopies copies;
-      if (round % 2) copies.Expect("from/", target, Names(0, kFiles));
+      if (round % 2) copies.Expect(To(target), Names(0, kFiles));
       for (const std::string& name : Names(0, kFiles)) {
         if (!copies.CopyNew("from/" + name, target + name, {})) Copy("from/" + name, target + name, {});
       }

@@ -1,4 +1,6 @@
 #pragma once
+#include <sys/types.h>
+
 #include "Core/Utils/FileOps.h"
 
 namespace Brantex::FileOps {
@@ -12,10 +14,12 @@ class TOpenFolder {
   TOpenFolder Enter(const std::string& name, bool makeWritable = false) const;  // raises for a link, too
   // Also through a link, if it belongs to this user, to root or to the owner of this folder; others could lead to files of anybody.
   TOpenFolder EnterLinked(const std::string& name) const;
-  // Also through a link, if it belongs to this user or to root, or leads to a folder of its own owner: he could delete there himself.
-  TOpenFolder EnterFound(const std::string& name) const;
-  // Becomes the folder of what a link that was found leads to, and answers the name there. Of other users only links to what is their own count.
-  std::string FollowFound(std::string name);
+  // Below what the project names, another user's link only counts if it leads to what is his own, or to what lies in a folder of his and is neither
+  // root's nor this user's: there he could do the same himself. All others raise. `doubted`: only the links of this user are asked.
+  TOpenFolder EnterFound(const std::string& name, std::optional<uid_t> doubted = {}) const;
+  std::string FollowFound(std::string name,
+                          std::optional<uid_t> doubted = {});  // becomes the folder of a link's end, and answers the name there
+  uid_t Owner() const;
   const std::string& Path() const { return FPath; }  // as it was named, with a separator at the end
   // Of an entry, for all that takes a path: it leads to this folder as long as it is open.
   std::string PathOf(const std::string& name) const { return "/proc/self/fd/" + std::to_string(FHandle.Get()) + "/" + name; }
@@ -29,6 +33,7 @@ class TOpenFolder {
   struct TLink;
   TOpenFolder(std::string path, TFileHandle handle);
   [[noreturn]] void Fail() const;  // with the system's last error
+  void CheckReach(const std::string& link, uid_t owner, const TFileHandle& entry) const;
   std::string FPath;
   TFileHandle FHandle;
 };
@@ -37,6 +42,40 @@ class TOpenFolder {
 // of a folder. So who looks for files says in which folder the project has them looked for; links on the way to it count, as the project names them.
 void KeepNamedFolder(const std::string& folder);
 // Of what was found there, through EnterFound from that folder on. `named` is a part of the path that the project has written itself.
-TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named = {});
+TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named = {}, std::optional<uid_t> doubted = {});
+std::string NamedPartOf(const std::string& folder, const std::string& named);  // with both; empty when nobody has found it in this run
+
+// An entry below what the project names, or what a link there leads to. Its folder stays open meanwhile.
+class TFoundEntry {
+ public:
+  TFoundEntry(TOpenFolder folder, const std::string& name, std::optional<uid_t> doubted = {})
+      : FFolder(std::move(folder)), FPath(FFolder.FollowFound(name, doubted)) {
+    FPath = FFolder.PathOf(FPath);
+  }
+  const std::string& Path() const { return FPath; }  // for all that takes one
+
+ private:
+  TOpenFolder FFolder;
+  std::string FPath;
+};
+
+// The two folders of a copy or a move. One that was found stays open: no link in it leads files elsewhere.
+class TCopyFolders {
+ public:
+  struct TEnd {
+    std::string Path;                  // with a separator at its end
+    std::optional<std::string> Named;  // of a folder that was found: the part that the project has written itself
+  };
+  // Makes a missing target when it is to: as MakeFolderLike does, or as MakeFolderCopy with its hint. Where the copies land with another user, his links in the source must lead to what is his.
+  TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isWhole = false);
+  bool AreBetween(const std::string& source, const std::string& target) const { return source == FSourceName && target == FTargetName; }
+  const std::string& Hint() const { return FHint; }
+  const std::string& Source() const { return FSource; }  // what the paths of entries begin with
+  const std::string& Target() const { return FTarget; }
+
+ private:
+  std::string FSourceName, FTargetName, FSource, FTarget, FHint;
+  std::optional<TOpenFolder> FOpenSource, FOpenTarget;
+};
 
 }  // namespace Brantex::FileOps

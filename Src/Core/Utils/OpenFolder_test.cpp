@@ -55,6 +55,45 @@ TEST(OpenFolder, WhatWasFoundIsNotTakenAwayBehindALinkOfOthers) {
   EXPECT_EQ(OpenFoundFolder(link + "/").Entries().size(), 1u);
 }
 
+TEST(OpenFolder, ALinkOfOthersCountsWhereItsOwnerCouldDoTheSame) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  // clang-format off
+  const struct { const char* What; uid_t Above, Entry; bool Counts; } cases[] = {  // an entry of 1 isn't there
+      {"his own, wherever it lies", 0, 1234, true},
+      {"uploads of the web server in his folder", 1234, 33, true},
+      {"what he could make", 1234, 1, true},
+      {"root's in his folder", 1234, 0, false},
+      {"another one's", 33, 33, false},
+      {"what only root could make", 0, 1, false},
+  };
+  // clang-format on
+  for (const auto& c : cases) {
+    const TTempDir dir;
+    for (const char* entry : {"above/file", "above/folder/file"}) WriteAll(dir.Path / entry, "");
+    fs::create_directory(dir.Path / "site");
+    for (const std::string name : {"file", "folder"}) {
+      const std::string entry = dir / "above/" + name, link = dir / "site/" + name;
+      fs::create_symlink(entry, link);
+      ASSERT_EQ(lchown(link.c_str(), 1234, 1234), 0);
+      if (c.Entry == 1) fs::remove_all(entry);
+      else ASSERT_EQ(chown(entry.c_str(), c.Entry, c.Entry), 0);
+    }
+    ASSERT_EQ(chown((dir / "above").c_str(), c.Above, c.Above), 0);
+    const auto counts = [](const auto& open) {
+      try {
+        return open(), true;
+      } catch (const EOSError&) {
+        return false;
+      }
+    };
+    EXPECT_EQ(counts([&] { TFoundEntry(TOpenFolder(dir / "site"), "file"); }), c.Counts) << c.What;
+    if (c.Entry != 1) {
+      EXPECT_EQ(counts([&] { TOpenFolder(dir / "site").EnterFound("folder"); }), c.Counts) << c.What;
+    }
+    EXPECT_TRUE(counts([&] { TFoundEntry(TOpenFolder(dir / "site"), "file", 33); })) << "only links of 33 are asked";
+  }
+}
+
 TEST(OpenFolder, WhatIsReadOnlyGoesOnDemand) {
   const TTempDir dir;
   WriteAll(dir.Path / "folder/file", "");

@@ -580,9 +580,12 @@ begin
 end)"},
 {"trundoscmdaction", R"(trundoscmdaction
 begin
-  command = "set -e" +
-            "date +%%Y > year.txt" +
-            "ls | wc -l"
+  command >
+  beginscript
+    set -e
+    date +%%Y > year.txt
+    echo "$$(ls | wc -l) files"
+  endscript
   startindir = "%PROJECTDIR%"
 end)"},
 {"tmwcloseprocessaction", R"(tmwcloseprocessaction

@@ -8,6 +8,8 @@
 #include <atomic>
 #include <thread>
 
+#include "Platform/Environment.h"
+
 namespace Brantex {
 namespace {
 
@@ -54,22 +56,34 @@ static void CheckCopy(const std::string& source, const std::string& target) {
   if (!isSame && !hasChanged) throw EOSError("The copy is not like its source", EIO);
 }
 
+TFileCopier::TFileCopier() {
+  if (const std::string named = Environment::Get("CORVANE_NAMED_SOURCE"); !named.empty()) NamedSource = named;
+  if (const std::string named = Environment::Get("CORVANE_NAMED_TARGET"); !named.empty()) NamedTarget = named;
+}
+
+std::string TFileCopier::Enter(const std::string& folder, const std::string& targetFolder, bool isWhole) {
+  if (FFolders && FFolders->AreBetween(folder, targetFolder)) return {};
+  const FileOps::TCopyFolders::TEnd source{folder, Move ? std::nullopt : NamedSource}, target{targetFolder, NamedTarget};
+  FFolders = std::make_shared<FileOps::TCopyFolders>(source, target, true, isWhole);
+  return FFolders->Hint();
+}
+
 void TFileCopier::Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names) {
   if (Move || names.empty()) return;
   try {
-    FileOps::MakeFolderLike(targetFolder, folder);
-    FCopies.Expect(folder, targetFolder, std::move(names));
+    Enter(folder, targetFolder);
+    FCopies.Expect(FFolders, std::move(names));
   } catch (const EOSError&) {  // it comes again with each file
   }
 }
 
-void TFileCopier::Copy(const std::string& source, const std::string& target) {
+void TFileCopier::Copy(const std::string& sourceName, const std::string& targetName) {
   CheckStopped();
+  Enter(FileOps::FolderOf(sourceName), FileOps::FolderOf(targetName));
+  const std::string source = FFolders->Source() + FileOps::NameOf(sourceName), target = FFolders->Target() + FileOps::NameOf(targetName);
   Transfer.Cancelled = [] { return Stopped.load(); };
   struct stat info {};
   if (KeepOwner && lstat(source.c_str(), &info) != 0) throw EOSError(errno);
-  const std::string folder = FileOps::FolderOf(source), targetFolder = FileOps::FolderOf(target);
-  if (!FCopies.IsBetween(folder, targetFolder)) FileOps::MakeFolderLike(targetFolder, folder);
   bool isNew = false;
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);

@@ -11,15 +11,21 @@ void Pause(int64_t milliseconds);  // such a signal ends it
 
 // Copies or moves one file over whatever file is in its way, with what the switches say that goes along.
 struct TFileCopier {
+  TFileCopier();
   FileOps::TTransfer Transfer;
   bool KeepReadOnly = true, KeepTime = true, KeepOwner = false;
   bool Move = false;
   bool Verify = false;  // each copy is read again
+  // Of a source or a target that a loop or a file set has found: the part of its path that the project has written itself.
+  std::optional<std::string> NamedSource, NamedTarget;
+  std::string Enter(const std::string& folder, const std::string& targetFolder,
+                    bool isWhole = false);  // makes the target's, as TCopyFolders does
   // Says which new files of a folder are copied next.
   void Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names);
   void Copy(const std::string& source, const std::string& target);  // makes missing folders; raises EOSError and TStopped
 
  private:
+  std::shared_ptr<const FileOps::TCopyFolders> FFolders;
   FileOps::TManyCopies FCopies;
 };
 

@@ -1,6 +1,7 @@
 #include "Hosts/Copy/Robocopy.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
@@ -38,6 +39,10 @@ bool IsTimeLimit(const std::string& text) {
   } catch (const Exception&) {
     return false;  // no such day
   }
+}
+
+FileOps::TOpenFolder Open(const std::string& folder, const std::optional<std::string>& named) {
+  return named ? FileOps::OpenFoundFolder(folder, *named) : FileOps::TOpenFolder(folder);
 }
 
 // Whether another try may go better.
@@ -200,6 +205,7 @@ int TRobocopy::Run() {
   } catch (const EOSError& e) {
     Fail("reading a folder", e);
   }
+  if (FCopier.Move && geteuid() == 0) GiveBackFolders();
   if (Has("/MOVE") && !Has("/L")) RemoveMovedFolders();
   WarnOfIdleMasks();
   WarnOfIdleExclusions();
@@ -244,14 +250,18 @@ bool TRobocopy::IsBehindLink(const std::string& target) const {
 // Goes down by open folders where it keeps to the target: a link that takes a folder's place meanwhile must not lead files elsewhere.
 void TRobocopy::MakeTarget(const std::string& folder) {
   const std::string target = TargetOf(folder);
-  if (!CopiesWhole()) FileOps::MakeFolderLike(FTarget, FSource);
-  else if (const std::string hint = FileOps::MakeFolderCopy(FTarget, FSource); !hint.empty()) Print(hint);
-  if (!KeepsToTarget()) return FileOps::MakeFolderLike(target, folder);
+  if (CopiesWhole() && !FCopier.NamedTarget && !FileOps::IsFolder(FTarget)) FMade.push_back("");
+  if (const std::string hint = FCopier.Enter(FSource, FTarget, CopiesWhole()); !hint.empty()) Print(hint);
+  if (!KeepsToTarget() || FCopier.NamedTarget) {
+    FCopier.Enter(folder, target);
+    return;
+  }
   FileOps::TOpenFolder into(FTarget);
   std::string from = FSource;
   for (const std::string& name : Text::Split(folder.substr(FSource.size()), '/')) {
     if (name.empty()) continue;
     from += name + "/";
+    if (!FileOps::Exists(into.PathOf(name))) FMade.push_back(from.substr(FSource.size()));
     FileOps::MakeFolderLike(into.PathOf(name), from);
     into = into.EnterLinked(name);
   }
@@ -292,7 +302,7 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   try {
     if (KeepsToTarget() && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
       // What is moved is deleted here: no link must have taken the folder's place.
-      if (FCopier.Move) FFrom.emplace(FileOps::TOpenFolder(FSource), std::string_view(folder).substr(FSource.size()));
+      if (FCopier.Move) FFrom.emplace(Open(FSource, FCopier.NamedSource), std::string_view(folder).substr(FSource.size()));
       if (!isMade) MakeTarget(folder);
     }
     FCopier.Expect(folder, FInto ? FInto->PathOf("") : target, std::move(names));
@@ -362,7 +372,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
     PrintEntry(entry.IsFolder ? "Extra folder" : "Extra file", entry);
     if (!isSelected || !FDeletes) continue;
     try {
-      if (!folder) folder.emplace(FileOps::TOpenFolder(FTarget), std::string_view(target).substr(FTarget.size()));
+      if (!folder) folder.emplace(Open(FTarget, FCopier.NamedTarget), std::string_view(target).substr(FTarget.size()));
       Delete(*folder, entry);
     } catch (const EOSError& e) {
       Fail("deleting " + entry.Path, e);
@@ -396,6 +406,18 @@ bool TRobocopy::IsInUse(const FileOps::TEntry& entry) const {
   return false;
 }
 
+// What root moves stays its owner's, also the folders. They become his in the end: he must not lead files elsewhere while they come.
+void TRobocopy::GiveBackFolders() {
+  for (auto way = FMade.rbegin(); way != FMade.rend(); ++way) {
+    try {
+      const FileOps::TOpenFolder from(FileOps::TOpenFolder(FSource), *way), to(FileOps::TOpenFolder(FTarget), *way);
+      FileOps::KeepFolderAccess(from.PathOf("."), to.PathOf("."));
+    } catch (const EOSError& e) {
+      Fail("folder " + FTarget + *way, e);
+    }
+  }
+}
+
 void TRobocopy::RemoveMovedFolders() {
   for (auto folder = FVisited.rbegin(); folder != FVisited.rend(); ++folder) {
     try {
@@ -404,7 +426,7 @@ void TRobocopy::RemoveMovedFolders() {
         FileOps::DeleteFolder(FSource);
       } else {
         const std::string path = folder->substr(0, folder->size() - 1), above = FileOps::FolderOf(path);
-        FileOps::TOpenFolder(FileOps::TOpenFolder(FSource), std::string_view(above).substr(FSource.size()))
+        FileOps::TOpenFolder(Open(FSource, FCopier.NamedSource), std::string_view(above).substr(FSource.size()))
             .DeleteFolder(FileOps::NameOf(path));
       }
     } catch (const EOSError& e) {

@@ -38,6 +38,7 @@ class TRobocopy {
   bool SkipsFolder(const FileOps::TEntry& entry);
   void HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present);
   bool Delete(const FileOps::TOpenFolder& folder, const FileOps::TEntry& entry);
+  void GiveBackFolders();
   void RemoveMovedFolders();
   bool MayEnterTarget(const std::string& target);
   void WarnOfPlacesElsewhere();
@@ -82,6 +83,7 @@ class TRobocopy {
   bool FHasLimits = false;  // of size, age or attributes
   TFileCopier FCopier;
   std::vector<std::string> FVisited;
+  std::vector<std::string> FMade;  // folders of the target, by their way in it
   TCounts FFolders{"Folders"}, FFiles{"Files"}, FBytes{"Bytes"};
   int FResult = 0;
 };

@@ -25,7 +25,7 @@ class TXcopy {
  private:
   bool Has(const char* name) const { return FSwitches.Has(name); }
   bool IsRecursive() const { return Has("/S") || Has("/T") || Has("/E"); }
-  void MakeTarget(const std::string& target, const std::string& folder) const;
+  void MakeTarget(const std::string& target, const std::string& folder);
   bool IsExcluded(const std::string& path) const;
   bool IsWanted(const std::string& path, const std::string& target) const;
   bool CopyFolder(const std::string& folder);
@@ -112,10 +112,10 @@ bool TXcopy::IsWanted(const std::string& path, const std::string& target) const 
   return !Has("/D:") || FileOps::LastWriteTime(path) >= FChangedAfter;
 }
 
-void TXcopy::MakeTarget(const std::string& target, const std::string& folder) const {
-  const std::string hint = FIsFolder && IsRecursive() ? FileOps::MakeFolderCopy(FTarget, FSource) : std::string();
+void TXcopy::MakeTarget(const std::string& target, const std::string& folder) {
+  const std::string hint = FIsFolder && IsRecursive() ? FCopier.Enter(FSource, FTarget, true) : std::string();
   if (!hint.empty()) std::puts(hint.c_str());
-  FileOps::MakeFolderLike(target, folder);
+  FCopier.Enter(folder, target);
 }
 
 // False ends the whole copy.

@@ -535,6 +535,9 @@ TEST(Editor, TakesTheNameOfAVariableAsItIsTyped) {
   editor.Type("NOW");
   EXPECT_EQ(list->currentText(), "NOW") << "and none of the machine's that begins so";
   EXPECT_NE(editor.Window->Document()->Text().find("= NOW"), std::string::npos);
+  EXPECT_FALSE(editor.Window->Document()->Project()->GetVariables()->ContainsVariable("NOW"));
+  editor.Press(Qt::Key_Return, {}, "\r");
+  EXPECT_TRUE(editor.Window->Document()->Project()->GetVariables()->ContainsVariable("NOW"));
 }
 
 TEST(Editor, KeepsTheLinesOfACommand) {

@@ -22,4 +22,8 @@ void LogCopyProgram(TMwAction& action, const std::string& output) {
   logLines();
 }
 
+std::string NamedPartFor(const char* variable, const TFileSpec& folder) {
+  return std::string(variable) + "=" + (folder.IsFound ? FileOps::NamedPartOf(folder.Path, folder.Named) : "");
+}
+
 }  // namespace Brantex

@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "Platform/Environment.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
@@ -173,6 +175,21 @@ TEST_F(TCopyProgramsTest, RobocopyMovesWhatIsChosen) {
   EXPECT_EQ(Tree("dst") + " | " + Tree("src") + " | " + Tree("far"), "a.txt=a link->../far | sub dir/ sub dir/b ü.log=bb | away=stays");
   EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=src destdir=dst includesubdirs=true"), EndsWith("ok"));
   EXPECT_FALSE(std::filesystem::exists("src"));
+}
+
+TEST_F(TCopyProgramsTest, WhatRootMovesStaysItsOwners) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives folders away";
+  WriteAll("inbox/sub/letter", "x");
+  const char* entries[] = {"", "/sub", "/sub/letter"};
+  for (const std::string entry : entries) ASSERT_EQ(lchown(("inbox" + entry).c_str(), 1234, 2345), 0);
+  std::filesystem::permissions("inbox", std::filesystem::perms::owner_all);
+  EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=inbox destdir=archive/2026 includesubdirs=true"), EndsWith("ok"));
+  for (const std::string entry : entries) {
+    struct stat info {};
+    ASSERT_EQ(lstat(("archive/2026" + entry).c_str(), &info), 0);
+    EXPECT_EQ(info.st_uid, 1234u) << entry;
+  }
+  EXPECT_FALSE(std::filesystem::exists("inbox"));
 }
 
 TEST_F(TCopyProgramsTest, ALoopThatGathersFoldersReplacesNoFileThatItHasMoved) {

@@ -43,6 +43,7 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
+  void KeepOutput(const std::string& text);
   void ExplainNotFound();
   uint32_t FReturnCode = 0;
   TLastOutput FLastOutput;  // for whoever is told that the program failed

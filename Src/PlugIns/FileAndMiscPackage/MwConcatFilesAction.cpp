@@ -13,16 +13,18 @@ using enum TDestExistsAct;
 
 bool TConcatAction::Execute() {
   std::vector<TSource> sources(2);
-  std::string target;
-  if (!TryGetSource(1, sources[0].Path) || !TryGetSource(2, sources[1].Path)) return false;
+  TFileSpec spec;
+  const std::string& target = spec.Path;
+  if (!TryGetSource(1, sources[0]) || !TryGetSource(2, sources[1])) return false;
   if (sources[1].Path.empty()) sources.pop_back();
-  if (!TryGetDestination(sources, target) || !TryOpen(sources)) return false;
+  if (!TryGetDestination(sources, spec) || !TryOpen(sources, spec)) return false;
   const TFileTurn turn(*this, target);
   try {
+    const TChangedEntry changed(spec);
     if (DestExistsAction == AppendIfExists && FileOps::IsFile(target)) {
-      if (!Append(sources, target)) return false;
+      if (!Append(sources, changed.Path())) return false;
     } else {
-      TFileReplacement file(target);
+      TFileReplacement file(changed.Path());
       Join(sources, file.Handle());
       file.Finish(DestExistsAction == OverwriteIfExists);
     }
@@ -37,9 +39,9 @@ bool TConcatAction::Execute() {
   return true;
 }
 
-bool TConcatAction::TryGetSource(int number, std::string& path) {
-  const std::string source = "Source " + std::to_string(number);
-  if (!Expand("Source filename", number == 1 ? SourceFile1 : SourceFile2, path, MayBeEmpty)) {
+bool TConcatAction::TryGetSource(int number, TFileSpec& spec) {
+  const std::string source = "Source " + std::to_string(number), &path = spec.Path;
+  if (!Expand("Source filename", number == 1 ? SourceFile1 : SourceFile2, spec, MayBeEmpty)) {
     return FailWith(*this, {"Error expanding source " + std::to_string(number) + " filename"});
   }
   if (path.empty() && number == 1) return FailWith(*this, {source + " filename is blank."});
@@ -50,8 +52,9 @@ bool TConcatAction::TryGetSource(int number, std::string& path) {
   return true;
 }
 
-bool TConcatAction::TryGetDestination(const std::vector<TSource>& sources, std::string& path) {
-  if (!Expand("Destination filename", DestinationFile, path, MayBeEmpty)) {
+bool TConcatAction::TryGetDestination(const std::vector<TSource>& sources, TFileSpec& target) {
+  const std::string& path = target.Path;
+  if (!Expand("Destination filename", DestinationFile, target, MayBeEmpty)) {
     return FailWith(*this, {"Error expanding destination filename"});
   }
   if (path.empty()) return FailWith(*this, {"Destination filename is blank."});
@@ -69,10 +72,12 @@ bool TConcatAction::TryGetDestination(const std::vector<TSource>& sources, std::
   return true;
 }
 
-bool TConcatAction::TryOpen(std::vector<TSource>& sources) {
+bool TConcatAction::TryOpen(std::vector<TSource>& sources, const TFileSpec& target) {
   for (TSource& source : sources) {
     try {
-      source.File = FileOps::OpenSource(source.Path);
+      const std::string folder = FileOps::FolderOf(source.Path), targetFolder = FileOps::FolderOf(target.Path);
+      const FileOps::TCopyFolders folders(source.End(folder), target.End(targetFolder), false);
+      source.File = FileOps::OpenSource(folders.Source() + FileOps::NameOf(source.Path), targetFolder);
     } catch (const EOSError& e) {
       return FailWith(*this, {"Failed to open " + source.Path, std::string("Error: ") + e.what()});
     }
@@ -81,13 +86,13 @@ bool TConcatAction::TryOpen(std::vector<TSource>& sources) {
 }
 
 bool TConcatAction::Append(const std::vector<TSource>& sources, const std::string& path) {
-  const TFileHandle file(open(path.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK));
-  if (!file.IsOpen()) return FailWith(*this, {"Failed to open " + path, "Error: " + SystemMessage(errno)});
+  const TFileHandle file(open(path.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK | (IsInOpenFolder(path) ? O_NOFOLLOW : 0)));
+  if (!file.IsOpen()) return FailWith(*this, {"Failed to open " + ShownPath(path), "Error: " + SystemMessage(errno)});
   const off_t size = lseek(file.Get(), 0, SEEK_END);
   try {
     Join(sources, file.Get());
   } catch (const EOSError&) {
-    if (ftruncate(file.Get(), size) != 0) LogError("The file has an incomplete end now: " + path);
+    if (ftruncate(file.Get(), size) != 0) LogError("The file has an incomplete end now: " + ShownPath(path));
     throw;
   }
   return true;

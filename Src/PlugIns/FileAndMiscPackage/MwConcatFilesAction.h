@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 
 namespace Brantex {
 
@@ -20,13 +20,12 @@ class TConcatAction : public TMwAction {
   TDestExistsAct DestExistsAction = TDestExistsAct::FailIfExists;
 
  private:
-  struct TSource {
-    std::string Path;
+  struct TSource : TFileSpec {
     TFileHandle File;
   };
-  bool TryGetSource(int number, std::string& path);
-  bool TryGetDestination(const std::vector<TSource>& sources, std::string& path);
-  bool TryOpen(std::vector<TSource>& sources);
+  bool TryGetSource(int number, TFileSpec& source);
+  bool TryGetDestination(const std::vector<TSource>& sources, TFileSpec& target);
+  bool TryOpen(std::vector<TSource>& sources, const TFileSpec& target);
   bool Append(const std::vector<TSource>& sources, const std::string& path);
   void Join(const std::vector<TSource>& sources, int target);
 };

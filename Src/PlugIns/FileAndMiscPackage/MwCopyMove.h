@@ -41,16 +41,19 @@ class TCustomCopyFilesAction : public TMwAction {
   virtual std::string VerbPast() const = 0;            // "Copied"
   virtual bool TakesFolders() const { return false; }  // one that is named without wildcards
   virtual bool TakesAway() const { return false; }     // the source goes
-  virtual void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {}
+  virtual void Expect(std::shared_ptr<const FileOps::TCopyFolders> folders, const std::vector<FileOps::TEntry>& files) {}
   // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
   virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
   virtual void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) = 0;
+  // For all that takes a path.
+  std::string From(const std::string& source) const { return FFolders->Source() + FileOps::NameOf(source); }
+  std::string To(const std::string& destination) const { return FFolders->Target() + FileOps::NameOf(destination); }
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);
 
  private:
   bool CopyMoveAll(const TFileSpec& spec, const std::string& target);
-  bool CopyWholeFolder(const std::string& source, const std::string& target);
+  bool CopyWholeFolder(const TFileSpec& spec, const std::string& target);
   bool CopyMoveFolder(const TFileSpec& spec, const std::string& target);
   bool ProcessFile(const TFileSpec& spec, const std::string& source, const std::string& destination);
   bool MayReplace(const std::string& source, const std::string& destination);
@@ -63,7 +66,8 @@ class TCustomCopyFilesAction : public TMwAction {
   std::string FProgressText;
   bool FTargetIsDir = false, FRecurse = false;
   TFileSpec FTarget;
-  bool FIntoFolder = false;  // each file keeps its name in this run
+  std::shared_ptr<const FileOps::TCopyFolders> FFolders;  // of the files that are copied now
+  bool FIntoFolder = false;                               // each file keeps its name in this run
   TPlacedFiles FPlacedFiles;
   std::vector<std::string> FLeft;  // what couldn't be read
   int FFilesAffected = 0, FProgress = 0;
@@ -80,7 +84,7 @@ class TCopyFilesAction : public TCustomCopyFilesAction {
   bool TakesFolders() const override { return true; }
   std::string VerbTrans() const override { return "Copying"; }
   std::string VerbPast() const override { return "Copied"; }
-  void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) override;
+  void Expect(std::shared_ptr<const FileOps::TCopyFolders> folders, const std::vector<FileOps::TEntry>& files) override;
   bool DoNewCopy(const std::string& source, const std::string& destination) override;
   void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) override;
 

@@ -22,6 +22,7 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FCopies.emplace();
   TFinally closing([this] {
     FCopies.reset();
+    FFolders.reset();
     FFrom.reset();
   });
   if (RefreshBefore) {
@@ -30,8 +31,8 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   }
   if (Move && !MayTakeAway(fileSet)) return false;
   FTotalSize = fileSet.GetTotalSize();
-  std::string destination;
-  if (!Expand("Destination Folder", DestinationFolder, destination)) return false;
+  if (!Expand("Destination Folder", DestinationFolder, FDestination)) return false;
+  const std::string& destination = FDestination.Path;
   WarnOfTarget(*this, destination);
   const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
   try {
@@ -124,22 +125,25 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
     return LeaveBehind(source + " stays where it is, since this action has moved another file to " + target);
   int64_t size = Move ? FileOps::SizeOf(source) : 0;
   StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
-  if (Move || !FCopies->IsBetween(folder, targetFolder)) {
+  if (Move || !FFolders || !FFolders->AreBetween(folder, targetFolder)) {
     try {
-      FileOps::MakeFolderLike(targetFolder, folder);
+      FFolders = std::make_shared<FileOps::TCopyFolders>(OfFileSet(source).End(folder), FDestination.End(targetFolder), true);
     } catch (const EOSError& e) {
-      throw ECopyMoveError("Error : Unable to create directory " + targetFolder + " - " + SystemMessage(e.Code));
+      throw ECopyMoveError(e.Code == EPERM ? std::string("Error : ") + e.what()
+                                           : "Error : Unable to create directory " + targetFolder + " - " + SystemMessage(e.Code));
     }
-    if (!Move) Expect(files, folder, targetFolder);
+    if (!Move) Expect(files, folder);
   }
+  const std::string from = (Move ? FFrom->PathOf("") : FFolders->Source()) + FileOps::NameOf(source),
+                    to = FFolders->Target() + FileOps::NameOf(target);
   const FileOps::TTransfer transfer{.Replace = OverwriteMode != owFail,
                                     .ReplaceReadOnly = OverwriteMode == owReadOnly,
                                     .Progress = [&](int64_t done, int64_t) { ReportProgress(size = done); },
                                     .Cancelled = [this] { return !Move && GetTerminated(); }};
   try {
-    if (Move || !FCopies->CopyNew(source, target, transfer)) {
+    if (Move || !FCopies->CopyNew(from, to, transfer)) {
       if (FileOps::Exists(target) && IsSkipped(target)) return;
-      Move ? FileOps::Move(FFrom->PathOf(FileOps::NameOf(source)), target, transfer) : FileOps::Copy(source, target, transfer);
+      (Move ? FileOps::Move : FileOps::Copy)(from, to, transfer);
     }
   } catch (const EOSError& e) {
     if (IsPassedOver(source, e)) return;
@@ -147,7 +151,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
   }
   if (Move) FPlacedFiles.Add(target, source);
   try {
-    if (ClearAttributes) FileOps::SetReadOnly(target, false);
+    if (ClearAttributes) FileOps::SetReadOnly(to, false);
   } catch (const EOSError& e) {
     throw ECopyMoveError(std::string("Error : Could not clear attributes on destination file. Received ") + e.what());
   }
@@ -155,13 +159,13 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
 }
 
 // Those that lie in the same folder as the first.
-void TMwFileSetCopyMoveAction::Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder) {
+void TMwFileSetCopyMoveAction::Expect(std::span<const std::string> files, const std::string& folder) {
   std::vector<std::string> names;
   for (const std::string& file : files) {
     if (FileOps::FolderOf(file) != folder) break;
     names.push_back(FileOps::NameOf(file));
   }
-  FCopies->Expect(folder, targetFolder, std::move(names));
+  FCopies->Expect(FFolders, std::move(names));
 }
 
 // The log names each file; who watches the run sees one now and then.

@@ -2,6 +2,7 @@
 #include <span>
 
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/OwnFiles.h"
 #include "Core/Utils/ManyCopies.h"
 
@@ -35,7 +36,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   static std::string TargetInside(const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
   void DoFileOperation(std::span<const std::string> files, const std::string& target);
-  void Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder);
+  void Expect(std::span<const std::string> files, const std::string& folder);
   void PassOverMissing(const std::string& file);
   void LeaveBehind(const std::string& text);
   void LeaveBehind(const std::string& file, const EOSError& error);
@@ -52,7 +53,9 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   std::string FProgressText;
   std::chrono::steady_clock::time_point FProgressShown;
   std::optional<FileOps::TManyCopies> FCopies;  // while it copies
-  std::optional<FileOps::TOpenFolder> FFrom;    // while it moves: the folder of the last file
+  TFileSpec FDestination;
+  std::shared_ptr<const FileOps::TCopyFolders> FFolders;  // of the last file
+  std::optional<FileOps::TOpenFolder> FFrom;              // while it moves: the folder of the last file
 };
 
 }  // namespace Brantex

@@ -24,8 +24,8 @@ class TCustomIniFileAction : public TMwAction {
 
  protected:
   virtual bool IsReading() const { return false; }
-  // The work on the file, whose path and section are expanded. What it raises is a failure with the file.
-  virtual bool ExecuteOn(const std::string& path, const std::string& section) = 0;
+  // The work on the file, whose path and section are expanded. What it raises is a failure with the file, which the log calls `name`.
+  virtual bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) = 0;
   virtual bool ExpandValues() { return true; }
   // Expands it. Otherwise the log has the failure with the text as it was written, and the reason.
   template <class T, class R>
@@ -57,7 +57,7 @@ class TReadIniFileAction : public TCustomIniFileAction {
  protected:
   bool IsReading() const override { return true; }
   bool ExpandValues() override;
-  bool ExecuteOn(const std::string& path, const std::string& section) override;
+  bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) override;
 
  private:
   TVariant ReadValue(const TBrantexIniFile& file, const std::string& section);
@@ -76,7 +76,7 @@ class TWriteIniFileAction : public TCustomIniFileAction {
 
  protected:
   bool ExpandValues() override;
-  bool ExecuteOn(const std::string& path, const std::string& section) override;
+  bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) override;
 
  private:
   std::string FName, FValue;
@@ -88,7 +88,7 @@ class TEraseIniFileSectionAction : public TCustomIniFileAction {
   CORVANE_CLASS(TEraseIniFileSectionAction)
 
  protected:
-  bool ExecuteOn(const std::string& path, const std::string& section) override;
+  bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) override;
 };
 
 }  // namespace Brantex

@@ -33,23 +33,25 @@ void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const st
 }
 
 bool TMwMoveDirectoryAction::Execute() {
-  TFileSpec from;
-  std::string target;
-  if (!Expand("Directory", Directory, from, Vanishes) || !Expand("DestinationDirectory", DestinationDirectory, target)) {
+  TFileSpec from, to;
+  if (!Expand("Directory", Directory, from, Vanishes) || !Expand("DestinationDirectory", DestinationDirectory, to)) {
     return false;
   }
-  const std::string& source = from.Path;
+  const std::string &source = from.Path, &target = to.Path;
   try {
     const std::string path = FileOps::WithoutSeparator(source);
     const FileOps::TOpenFolder above = from.OpenFolder(FileOps::FolderOf(path));
-    const std::string folder = above.PathOf(FileOps::NameOf(path));
+    const std::string folder = above.PathOf(FileOps::NameOf(path)), name = FileOps::WithoutSeparator(target);
+    std::optional<FileOps::TOpenFolder> into;
+    if (to.IsFound) into = to.OpenFolder(FileOps::FolderOf(name));
+    const std::string place = into ? into->PathOf(FileOps::NameOf(name)) : target;
     try {
-      FileOps::Rename(folder, target, {});
+      FileOps::Rename(folder, place, {});
     } catch (const EOSError& e) {
       if (e.Code != EXDEV || FileOps::IsLink(folder)) throw;
       RefuseFolderAbove(source);
       LogInfo("Copying it to another disk...");
-      MoveToOtherDisk(folder, target);
+      MoveToOtherDisk(folder, place);
     }
   } catch (const Exception& e) {
     return FailWith(*this, {"Error moving Directory : " + source + " to : " + target, std::string("Error : ") + e.what()});

@@ -61,6 +61,7 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   const TNeed need = isMove ? Vanishes : NotRoot;
   if (!Expand("Source Dir", SourceDir, source, need) || !Expand("Destination Dir", DestDir, target, need)) return false;
   if (GetVerb() == "Mirror" && !MirrorsWhatIsMeant(*this, source.Lost, target.Lost)) return false;
+  PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target)};
   if (!AddFolder(builder, source, isMove) || !AddFolder(builder, target, true) || !AddFilesParameter(builder)) return false;
   builder.AddArgument("/NP", {}, qtNone);
   builder.AddArgument("/R:", std::to_string(Retries), qtNone);

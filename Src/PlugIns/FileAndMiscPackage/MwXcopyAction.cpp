@@ -27,15 +27,16 @@ std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
 
 bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  TFileSpec source;
-  std::string destination;
-  if (!Expand("Source", Source, source)) return false;
+  TFileSpec source, target;
+  if (!Expand("Source", Source, source) || !Expand("Destination", Destination, target)) return false;
+  if (std::string& path = target.Path; path.size() > 1 && path.starts_with('"') && path.ends_with('"')) {
+    path = path.substr(1, path.size() - 2);
+    target.Named.erase(0, 1);
+  }
+  PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target)};
   if (const std::string bare = StripQuotes(source.Path); bare.rfind('/') == 0) source.Path = "/." + bare;  // "/s" alone would be a switch
   builder.AddArgument({}, source.Path, qtDouble);
-  if (!Expand("Destination", Destination, destination)) return false;
-  const bool isQuoted = destination.size() > 1 && destination.starts_with('"') && destination.ends_with('"');
-  if (isQuoted) destination = destination.substr(1, destination.size() - 2);
-  builder.AddArgument({}, FileOps::AsFolder(destination), qtDouble);
+  builder.AddArgument({}, FileOps::AsFolder(target.Path), qtDouble);
   auto add = [&](std::initializer_list<std::pair<bool, const char*>> switches) {
     for (const auto& [isOn, name] : switches) {
       if (isOn) builder.AddArgument(name, {}, qtNone);

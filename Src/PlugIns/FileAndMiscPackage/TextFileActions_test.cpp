@@ -39,6 +39,18 @@ TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
   }
 }
 
+TEST_F(TTextFileActionsTest, ASavedProjectWritesInTheSameEncoding) {
+  Open("tmwwritetotextfileaction filename=a writetoposition=toOverwrite newcontent=é\naction.saveproject\n");
+  for (int pass = 0; pass < 2; ++pass) {
+    WriteAll("a", "\xFC");
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("a"), "\xE9");
+    Instance = NewApplicationInstance(false);
+    Instance->LoadProject(Folder / "project.cvp5", TProjectLogMode::DontLoad);
+    Instance->ResetVariables();
+  }
+}
+
 TEST_F(TTextFileActionsTest, ALongFileGoesOnInItsEncoding) {
   for (size_t before : {4095, 4096, 9000}) {  // the last block begins within a character, with one, or holds none
     const std::string text = "ü" + std::string(before, '.');

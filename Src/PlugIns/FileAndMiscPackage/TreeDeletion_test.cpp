@@ -63,6 +63,14 @@ TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
            folders + "includefolderpath=true\n@  tcleandirectoryaction directory=%F%",
            folders + "includefolderpath=false\n@  tdeletefilesaction filespec=up/%F%/*",
            folders + "includefolderpath=true\n@  tmwrobocopymirroraction sourcedir=dir destdir=%F%",
+           folders + "includefolderpath=true\n@  tmwrobocopycopyaction sourcedir=dir destdir=%F%/new",
+           folders + "includefolderpath=true\n@  tmwxcopyaction source=dir/a.txt destination=%F%",
+           folders + "includefolderpath=true\n@  tcopyfilesaction filespec=dir/a.txt target=%F%/new/ force=true",
+           folders + "includefolderpath=true\n@  tmovefilesaction filespec=dir/a.txt target=%F%/",
+           folders + "includefolderpath=true\n@  tmwmovedirectoryaction directory=dir/sub destinationdirectory=%F%/sub",
+           "action.fileset.define filesetname=S\n  fileset name=S basedirectory=dir\n    fileset.patternlist name=PATTERNLIST\n"
+           "      fileset.pattern item=*.txt\n" +
+               folders + "includefolderpath=true\n@  tmwfilesetcopymoveaction filesetname=S destinationfolder=%F%",
        }) {
     std::filesystem::remove_all("up");
     WriteAll("up/d/me", "");
@@ -80,12 +88,18 @@ TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
   WriteAll("dir/mine", "old");
   std::filesystem::create_symlink("../dir/mine", "up/mine");
   const std::string loop = "variable name=F\ntfileiterator filespec=up/* mwvariable=F\n  ";
-  for (const char* action :
-       {"tmwwritetotextfileaction filename=%F% newcontent=x ignorefailure=true",
-        "tmwreplacevariablesaction sourcefile=%F% writebacktosource=true ignorefailure=true",
-        "tmwcreatetextfileaction newfilename=%F% filecontents=new overwriteexisting=true ignorefailure=true",
-        "tmwtextfindaction sourcepath=%F% searchstring=new replacementmode=trOriginalFile replacementtext=newer ignorefailure=true",
-        "ttextreplaceaction filename=%F% doreplacetext=true searchtext=newer replacetext=newest ignorefailure=true"}) {
+  for (
+      const char* action :
+      {"tcopyfilesaction filespec=dir/a.txt target=%F% ignorefailure=true",
+       "tconcataction sourcefile1=dir/a.txt sourcefile2=dir/a.txt destinationfile=%F% destexistsaction=OverwriteIfExists ignorefailure=true",
+       "tconcataction sourcefile1=dir/a.txt destinationfile=%F% destexistsaction=AppendIfExists ignorefailure=true",
+       "twriteinifileaction inifile=%F% section=s valuename=n newvalue=1 ignorefailure=true",
+       "teraseinifilesectionaction inifile=%F% section=s ignorefailure=true", "action.log.export outputfile=%F% ignorefailure=true",
+       "tmwwritetotextfileaction filename=%F% newcontent=x ignorefailure=true",
+       "tmwreplacevariablesaction sourcefile=%F% writebacktosource=true ignorefailure=true",
+       "tmwcreatetextfileaction newfilename=%F% filecontents=new overwriteexisting=true ignorefailure=true",
+       "tmwtextfindaction sourcepath=%F% searchstring=new replacementmode=trOriginalFile replacementtext=newer ignorefailure=true",
+       "ttextreplaceaction filename=%F% doreplacetext=true searchtext=newer replacetext=newest ignorefailure=true"}) {
     EXPECT_THAT(Run(loop + action), HasSubstr("up/theirs is a link of another user to something that isn't his")) << action;
     EXPECT_EQ(Tree("keep"), "me=") << action;
   }

@@ -172,9 +172,10 @@ bool TMwInetHTTPGetAction::ReadTarget() {
     CheckVariable(FTarget);
   }
   if (DownloadTo != dSaveToFile) return true;
-  if (!Expand("DownloadTo", DownloadToFile, FTarget, !UseServerFileName ? Required : MayBeEmpty)) {
+  if (!Expand("DownloadTo", DownloadToFile, FFile, !UseServerFileName ? Required : MayBeEmpty)) {
     return FailWith(*this, {"Error expanding Download Filename"});
   }
+  FTarget = FFile.Path;
   if (!UseServerFileName) CheckOverwriting(FTarget);
   else if (!FTarget.empty() && !TPathUtils::DirectoryExists(FTarget))
     throw EFailAction("Error - [" + FTarget + "] is not a valid directory");
@@ -272,7 +273,8 @@ void TMwInetHTTPGetAction::Download(THttpSession& session, const THttpCall& call
 
 void TMwInetHTTPGetAction::DownloadFile(THttpSession& session, const THttpCall& call) {
   if (VerboseLogging) LogInfo("Saving file to : " + FTarget);
-  TFileReplacement file(FTarget);
+  const TChangedEntry changed(FFile, FTarget);
+  TFileReplacement file(changed.Path());
   FResponseCode = Send(session, call, [&](std::string_view bytes) { file.Write(bytes); }).Status;
   file.Finish(OverwriteFile);
   if (!FNameVariable.empty()) SetResult(*this, FNameVariable, TPathUtils::ExpandRelativePath(FTarget));

@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/FileSpec.h"
 #include "Platform/Http.h"
 #include "PlugIns/Internet/ServerAction.h"
 
@@ -69,6 +70,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   void DownloadFile(THttpSession& session, const THttpCall& call);
   THttpAnswer Send(THttpSession& session, THttpCall call, const THttpSession::TReceiver& receive);
 
+  TFileSpec FFile;
   std::string FTarget, FNameVariable;  // of this run: a file or a variable, and the variable that is told the file's name
   int FResponseCode = 0;
   std::chrono::steady_clock::time_point FStarted;

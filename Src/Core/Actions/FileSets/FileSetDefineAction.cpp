@@ -25,7 +25,7 @@ bool TMwFileSetDefineAction::Execute() {
     LogError(e.Message());
     return false;
   }
-  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("patterns", doubt);
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce(doubt, doubt);
   if (!IsEnding()) LogFiles(*files);
   if (IsEnding()) {
     LogError("Stop Requested");
@@ -81,8 +81,16 @@ void TMwFileSetDefineAction::AddChildObject(const TSerializable& child) {
 
 std::vector<std::string> TMwFileSetDefineAction::GetDoubts() const {
   const auto files = GetFileSet();
-  if (!files || files->GetPatternList()->GetCount() > 0) return {};
-  return {"A file set without patterns is empty: the pattern * takes the files of its folder"};
+  if (!files) return {};
+  std::vector<std::string> doubts;
+  if (files->GetPatternList()->GetCount() == 0)
+    doubts.push_back("A file set without patterns is empty: the pattern * takes the files of its folder");
+  for (const auto& filter : files->GetFilterList()->Items()) {
+    const auto date = std::dynamic_pointer_cast<TMwFileSetFilterDate>(filter);
+    if (date && date->TheDateTime.Value == 0 && Text::IsBlank(date->TheDateTimeAsStr))
+      doubts.push_back("A filter has no date: all files are newer than that, and none is older");
+  }
+  return doubts;
 }
 
 // ---- What editors and files see of it --------------------------------------------------------------------------------------------------

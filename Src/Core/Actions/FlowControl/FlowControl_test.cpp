@@ -742,6 +742,13 @@ action.group description="%HOST% %PORT%"
   EXPECT_THAT(log, ::testing::AllOf(HasSubstr("> //test.net/ 80\n"), HasSubstr("> production.net 80\n")));
 }
 
+TEST_F(TFlowControlTest, AVariableThatHidesAKeptOneIsTold) {
+  WriteAll(Folder / "build.cvp5", TProjectText::From("variable name=BUILD ispersistent=true defaultvalue=0\naction.group\n"));
+  const std::string include = "\naction.project.include projectfile=%PROJECTDIR%/build.cvp5\n";
+  EXPECT_THAT(Run("variable name=BUILD" + include), HasSubstr("? BUILD keeps its value from one run to the next in that project"));
+  EXPECT_THAT(Run("variable name=BUILD ispersistent=true" + include), Not(HasSubstr("? ")));
+}
+
 TEST_F(TFlowControlTest, ListsOfAnIncludedProjectFindEachOtherByName) {
   WriteAll(Folder / "inner.cvp5", TProjectText::From(R"(
 action.target.execute actionlistid=Build

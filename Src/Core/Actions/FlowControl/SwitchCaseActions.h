@@ -8,6 +8,7 @@ class TMwSwitchAction : public TMwFlowControlAction, public IMwSwitchAction {
  public:
   CORVANE_CLASS(TMwSwitchAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   bool TestValue(const std::string& caseValue, bool useRegex) override { return TestValue(caseValue, useRegex, *this); }
   bool TestValue(const std::string& caseValue, bool useRegex, TMwAction& asker);  // which logs warnings
   bool CaseFound() override { return FCaseFound; }

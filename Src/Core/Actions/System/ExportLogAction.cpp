@@ -1,6 +1,6 @@
 #include "Core/Actions/System/ExportLogAction.h"
 
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Logging.h"
 #include "Platform/Guid.h"
@@ -36,11 +36,14 @@ void TExportLogAction::Loaded() {
 
 bool TExportLogAction::Execute() {
   TLogExportSettings settings;
-  if (!Expand("Output File", OutputFile, settings.FileName)) return false;
-  LogInfo("Exporting log to file: " + settings.FileName);
+  TFileSpec file;
+  if (!Expand("Output File", OutputFile, file)) return false;
+  LogInfo("Exporting log to file: " + file.Path);
   if (!Expand("Template File", TemplateFile, settings.TemplateFile, MayBeEmpty)) return false;
   if (!settings.TemplateFile.empty()) LogInfo("Using alternative template file: " + settings.TemplateFile);
   try {
+    const TChangedEntry changed(file);
+    settings.FileName = changed.Path();
     const bool result = Export(settings);
     if (result) LogSuccess("Success");
     else LogError("Failed");

@@ -1,7 +1,5 @@
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
-#include "Core/Actions/Helpers.h"
-
 namespace Brantex {
 
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {
@@ -22,10 +20,6 @@ const TClass& TSFTPConnectionUser::Class() {
 }
 
 // ---- Steps -----------------------------------------------------------------------------------------------------------------------------
-
-bool TSFTPBaseAction::Validate(TMwActionValidationError& error) {
-  return Require(error, ConnectionName, "ConnectionName", "Connection name is not set");
-}
 
 bool TSFTPBaseAction::Execute() {
   if (ConnectionName.empty()) return LogError("Connection name is not set"), false;

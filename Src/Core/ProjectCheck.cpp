@@ -14,6 +14,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
@@ -28,6 +29,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
 #include "Platform/Guid.h"
 
@@ -478,19 +480,8 @@ class TProjectCheck::TChecker {
     Add(action, property, "holds an expression that can't be read" + (plain.empty() ? ": " + first : plain));
   }
 
-  // How to write $(date +%F) for a shell: the lines with signs that begin neither a variable nor a function.
-  std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
-    static const TRegularExpression signs(R"(%%|\$\$\(|\$\([\w.]+[.(]|%!?(\w+)%|\$\((\w+)\)|%|\$\()", {});
-    std::string lines;
-    for (const std::string& line : Text::SplitLines(text)) {
-      const std::string plain = signs.Replace(line, [&](const TMatch& match) {
-        const std::string sign = match.Value(), name = match.GroupValue(1) + match.GroupValue(2);
-        const bool isPlain =
-            name.empty() ? sign == "%" || sign == "$(" : (sign[0] == '$' || name.size() == 1) && !IsVariable(*action, name);
-        return !isPlain ? sign : sign[0] == '$' ? "$" + sign : Text::Replace(sign, "%", "%%");
-      });
-      if (plain != line) lines += (lines.empty() ? "" : "\n") + plain;
-    }
+  static std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
+    const std::string lines = TExpressionExpander::WithPlainSigns(action->GetProject(), action->GetVariableNameSpace(), text);
     return lines.empty() ? lines : ". If none is meant, write: " + lines;
   }
 
@@ -518,6 +509,7 @@ class TProjectCheck::TChecker {
 
   // What all actions of a kind can't do without; each says the rest itself.
   void CheckMissing(const PAction& action) {
+    if (HasScript(*action, "BeforeAction")) return;
     const TClass& type = action->ClassType();
     const auto need = [&](const TProperty* property) {
       if (GetPropAsString(*action, *property).empty()) Add(action, Text::Lower(property->Name), "needs a value");
@@ -547,8 +539,9 @@ class TProjectCheck::TChecker {
     for (const std::string& line : error.Errors) {
       const size_t mark = std::min(line.find('='), line.size());
       const bool isOfList = action && !action->GetParent();  // a name that a variable and an object share: expressions know both
+      const bool mayWork = isOfList || (action && HasScript(*action, "BeforeAction"));  // which may give it what is missing
       FProblems.push_back({action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark),
-                           line.substr(std::min(mark + 1, line.size())), false, isOfList});
+                           line.substr(std::min(mark + 1, line.size())), false, mayWork});
     }
     return action;
   }

@@ -609,6 +609,8 @@ TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {
   Write(all);
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   for (const auto& [action, problem] : cases) EXPECT_THAT(Output, HasSubstr(problem)) << action;
+  Write("tcreatedirectoryaction\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.FileOrDirectory = 'a'\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << "a script may give it: " << Output;
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {

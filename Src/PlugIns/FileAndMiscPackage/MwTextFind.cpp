@@ -39,9 +39,10 @@ void TMwTextFindAction::InitialiseScriptParams(TBuildScript& script) {
 }
 
 bool TMwTextFindAction::Validate(TMwActionValidationError& error) {
-  return UseVariable  ? Require(error, MwVariable, "MwVariable", "The variable to look into has not been set")
-         : UseFileSet ? Require(error, FileSetName, "FileSetName", "The file set to look into has not been set")
-                      : Require(error, SourcePath, "SourcePath", "The file to look into has not been set");
+  const bool hasPlace = UseVariable  ? Require(error, MwVariable, "MwVariable", "The variable to look into has not been set")
+                        : UseFileSet ? Require(error, FileSetName, "FileSetName", "The file set to look into has not been set")
+                                     : Require(error, SourcePath, "SourcePath", "The file to look into has not been set");
+  return Require(error, SearchString, "SearchString", "The text to look for has not been set") && hasPlace;
 }
 
 bool TMwTextFindAction::Execute() {

@@ -1,8 +1,14 @@
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
+
+bool TMwFileSetDefineAction::Validate(TMwActionValidationError& error) {
+  const auto files = GetFileSet();
+  return !files || Require(error, files->GetBaseDirectory(), "BaseDirectory", "The folder of the files has not been set");
+}
 
 bool TMwFileSetDefineAction::Execute() {
   DefineObject();
@@ -113,7 +119,7 @@ const TClass& TMwFileSetDefineAction::Class() {
           .Help("The name of the file set.  Use this name in other actions that refer to the file set")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Caption("Fail if no files found")
           .Help("Fail the action if no files found that match the patterns and filters when the action runs")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored().Caption("Base Directory")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Names<TFolderName>().NotStored().Caption("Base Directory")
           .Help("The folder in which the patterns begin");
   return info;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <limits>
 #include <map>
 #include <set>
@@ -13,6 +14,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
@@ -29,6 +31,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
 #include "Platform/Guid.h"
 
@@ -57,6 +60,7 @@ class TProjectCheck::TChecker {
       CheckPlace(FActions[FNext]);
       CheckPaths(FActions[FNext]);
       CheckSet(FActions[FNext]);
+      CheckMissing(FActions[FNext]);
     }
     return true;
   }
@@ -309,8 +313,7 @@ class TProjectCheck::TChecker {
     if (outer == atAsyncAction && ((type >= atTryAction && type <= atEndAction) || type == atElseAction || type == atExitActionListAction))
       Add(action, {}, "Action : " + action->GetDescription() + " - cannot be an immediate child of an async group!");
     else if (type == atCaseAction && outer != atSwitchAction) Add(action, {}, "Case: Parent Action not Switch Action!");
-    else if (type == atExitLoop && !IsInLoop(*action))
-      Add(action, {}, "No loop found.. the Exit Loop action must be inside a loop or iterator.");
+    else if (const std::string fault = type == atExitLoop ? WhyNoLoop(*action) : ""; !fault.empty()) Add(action, {}, fault);
     else if (type == atElseAction && outer != atSwitchAction && !HasDecisionBefore(*action))
       Add(action, {}, "An Else must stand behind an If .. Then, or be the last action of a Switch");
   }
@@ -348,12 +351,14 @@ class TProjectCheck::TChecker {
     }
   }
 
-  static bool IsInLoop(const TMwAction& action) {
+  static std::string WhyNoLoop(const TMwAction& action) {
     for (PAction parent = action.GetParent(); parent; parent = parent->GetParent()) {
       const auto loop = dynamic_cast<IMwIteratorAction*>(parent.get());
-      if (loop && loop->IsLoopAction()) return true;
+      if (loop && loop->IsLoopAction()) return {};
+      const auto group = dynamic_cast<const TMwParallelGroupAction*>(parent.get());
+      if (group && !group->DisableAsync) return "No loop found.. Exit Loop can't leave those around its parallel group";
     }
-    return false;
+    return "No loop found.. the Exit Loop action must be inside a loop or iterator.";
   }
 
   static bool HasDecisionBefore(const TMwAction& action) {
@@ -425,6 +430,10 @@ class TProjectCheck::TChecker {
       if (isPath && text.size() > 2 && text[0] == '\\' && text[1] != '\\' && text.find('\\', 1) != text.npos)
         Warn("share", action, Text::Lower(property->Name),
              "begins with one backslash: a project writes each of them twice, and a share as \\\\\\\\server\\\\share");
+      for (const char* home : {"~/", "$HOME/", "${HOME}/"}) {
+        if (isPath && text.starts_with(home))
+          Add(action, Text::Lower(property->Name), "is read by no shell: write %HOME%/" + text.substr(strlen(home)));
+      }
       const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
       if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
     }
@@ -473,19 +482,8 @@ class TProjectCheck::TChecker {
     Add(action, property, "holds an expression that can't be read" + (plain.empty() ? ": " + first : plain));
   }
 
-  // How to write $(date +%F) for a shell: the lines with signs that begin neither a variable nor a function.
-  std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
-    static const TRegularExpression signs(R"(%%|\$\$\(|\$\([\w.]+[.(]|%!?(\w+)%|\$\((\w+)\)|%|\$\()", {});
-    std::string lines;
-    for (const std::string& line : Text::SplitLines(text)) {
-      const std::string plain = signs.Replace(line, [&](const TMatch& match) {
-        const std::string sign = match.Value(), name = match.GroupValue(1) + match.GroupValue(2);
-        const bool isPlain =
-            name.empty() ? sign == "%" || sign == "$(" : (sign[0] == '$' || name.size() == 1) && !IsVariable(*action, name);
-        return !isPlain ? sign : sign[0] == '$' ? "$" + sign : Text::Replace(sign, "%", "%%");
-      });
-      if (plain != line) lines += (lines.empty() ? "" : "\n") + plain;
-    }
+  static std::string IfNoneIsMeant(const PAction& action, const std::string& text) {
+    const std::string lines = TExpressionExpander::WithPlainSigns(action->GetProject(), action->GetVariableNameSpace(), text);
     return lines.empty() ? lines : ". If none is meant, write: " + lines;
   }
 
@@ -511,6 +509,23 @@ class TProjectCheck::TChecker {
     return custom && custom->GetActionDef() ? custom->GetPropertyStore().get() : nullptr;
   }
 
+  // What all actions of a kind can't do without; each says the rest itself.
+  void CheckMissing(const PAction& action) {
+    if (HasScript(*action, "BeforeAction")) return;
+    const TClass& type = action->ClassType();
+    const auto need = [&](const TProperty* property) {
+      if (GetPropAsString(*action, *property).empty()) Add(action, Text::Lower(property->Name), "needs a value");
+    };
+    for (const TProperty* property : type.Properties()) {
+      if (!property->Category.empty()) need(property);
+    }
+    if (dynamic_cast<TPropertySetBaseAction*>(action.get())) need(type.FindProperty("PropertySetName"));
+    if (const TProperty* isOptional = type.FindProperty("VariableNotCompulsory"); isOptional && !isOptional->Get(*action).ToBool())
+      need(type.FindProperty("MwVariable"));  // of a loop
+    if (auto define = dynamic_cast<TObjectDefineAction*>(action.get()); define && define->GetObjectName().empty())
+      Add(action, {}, "What this action defines needs a name");
+  }
+
   void CheckRequired(const PAction& action) {
     const TPropertyStore* values = ValuesOf(action);
     for (int i = 0; values && i < values->Count(); ++i) {
@@ -525,9 +540,10 @@ class TProjectCheck::TChecker {
     for (int i = 0; i < lists->GetCount() && !action; ++i) action = lists->GetListByIndex(i)->FindActionByID(error.ActionID);
     for (const std::string& line : error.Errors) {
       const size_t mark = std::min(line.find('='), line.size());
-      const bool isOfList = action && !action->GetParent();  // nobody has written a name for its root
-      FProblems.push_back(
-          {action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark), line.substr(std::min(mark + 1, line.size())), false});
+      const bool isOfList = action && !action->GetParent();  // a name that a variable and an object share: expressions know both
+      const bool mayWork = isOfList || (action && HasScript(*action, "BeforeAction"));  // which may give it what is missing
+      FProblems.push_back({action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark),
+                           line.substr(std::min(mark + 1, line.size())), false, mayWork});
     }
     return action;
   }

@@ -14,6 +14,7 @@ TEST(Arguments, AreCutAsTheUserQuotedThem) {
       {"", {}}, {"  ", {}}, {"a  b\tc", {"a", "b", "c"}}, {R"("a b" "")", {"a b", ""}}, {R"(/out:"C:\My Files" x)", {R"(/out:C:\My Files)", "x"}},
       {R"(say \"hi\" "\"a b\"")", {"say", "\"hi\"", "\"a b\""}}, {R"("C:\dir\\" b\c)", {R"(C:\dir\)", R"(b\c)"}}, {R"("a ""b"" c")", {R"(a "b" c)"}},
       {"--message='a b' 'c \"d\"'", {"--message=a b", "c \"d\""}}, {"don't stop 'x", {"don't", "stop", "'x"}}, {"\"open end", {"open end"}},
+      {"-F',' -d' ' x-y'", {"-F,", "-d ", "x-y'"}}, {R"(/p:Out=bin\ App.sln)", {R"(/p:Out=bin\)", "App.sln"}},
       {R"(/srv/My\ old\ files/a b ./x\ y)", {"/srv/My old files/a", "b", "./x y"}}, {R"(/in\ /out\ /a\b\ c d\ e)", {R"(/in\)", R"(/out\)", R"(/a\b\)", "c", R"(d\)", "e"}}};
   // clang-format on
   for (auto& c : cases) EXPECT_EQ(SplitArguments(c.text), c.arguments) << c.text;

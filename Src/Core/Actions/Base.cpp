@@ -741,7 +741,9 @@ TExpandedText TMwAction::ExpandKind(TTextKind kind, const std::string& value, TN
   try {
     expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, need != BestPossible);
   } catch (const std::exception& e) {
-    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty()) ActionLog().WarnOnce("signs", "In an expression " + hint);
+    if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty())
+      ActionLog().WarnOnce(
+          text, "In an expression " + hint + ": " + TExpressionExpander::WithPlainSigns(GetProject(), GetVariableNameSpace(), text));
     throw;
   }
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {

@@ -20,7 +20,8 @@ static std::shared_ptr<TBuildScript> FindScript(const TScripts& scripts, std::st
 static void PutScript(TScripts& scripts, const std::shared_ptr<TBuildScript>& script) {
   const auto same = std::ranges::find(scripts, FindScript(scripts, script->GetName()));
   if (same == scripts.end()) scripts.push_back(script);
-  else if ((*same)->IsBlank() || (*same)->GetName() == script->GetName()) TReadingProblems::TakePlace(*same, script);
+  else if ((*same)->IsBlank()) *same = script;
+  else if ((*same)->GetName() == script->GetName()) TReadingProblems::TakePlace(*same, script);
 }
 
 // Nearly all scripts of a project are blank: they are made for the first who asks for one, and those that were read come into their places.

@@ -46,13 +46,17 @@ bool RunScript(TMwAction& action, const std::string& name, std::initializer_list
   return action.ExecuteScript(name, error);
 }
 
-void SetResult(TMwAction& action, const TVariableName& variable, const TVariant& value) {
+template <class T>
+static void SetOrFail(TMwAction& action, const TVariableName& variable, T&& value) {
   try {
-    action.SetVariable(variable, value);
+    action.SetVariable(variable, std::forward<T>(value));
   } catch (const Exception& e) {
     throw EFailAction(e.what());
   }
 }
+
+void SetResult(TMwAction& action, const TVariableName& variable, const TVariant& value) { SetOrFail(action, variable, value); }
+void SetResult(TMwAction& action, const TVariableName& variable, TExpandedText value) { SetOrFail(action, variable, std::move(value)); }
 
 void RenameVariables(TStrings& names, const TStrings& renames) {
   for (std::string& name : names.Lines()) {

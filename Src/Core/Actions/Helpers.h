@@ -27,6 +27,7 @@ bool RunScript(TMwAction& action, const std::string& name, std::initializer_list
 
 // As TMwAction::SetVariable; a value that does not fit the variable fails the action.
 void SetResult(TMwAction& action, const TVariableName& variable, const TVariant& value);
+void SetResult(TMwAction& action, const TVariableName& variable, TExpandedText value);
 
 // For RenameVariableReference: names that stand in `renames`, lines old=new, get their new form.
 void RenameVariables(TStrings& names, const TStrings& renames);

@@ -52,7 +52,8 @@ void TTarget::AddChildObject(const TSerializable& child) {
     TReadingProblems::TakePlace(FRootAction, root);
     FRootAction->SetVariableNameSpace(FParameters);
   } else if (auto action = Supports<TMwAction>(child)) {
-    if (FOldRoot || !action->GetHasChildActions())
+    const bool isPlain = GetSerializeName(*action) == "action.group";  // of any other only the children would run
+    if (FOldRoot || !isPlain || !action->GetHasChildActions())
       TReadingProblems::AddError("An action list holds its actions in a block rootaction; this one would not run");
     FOldRoot = action;
   } else if (auto parameter = Supports<TTargetParameter>(child)) {

@@ -43,6 +43,7 @@ TEST(ShellText, KnowsWhereTheNextPieceWillStand) {
       {"x=$((ls; ls) | wc -l; '", T::InSingle},
       {"x=$(case $y in a) ls;; (b) ls;; esac; '", T::InSingle},
       {"x=$(case $y in a) ls;; esac) '", T::InSingle},
+      {"x=$(case $y in @(a|b)) ls;; (c) ls; esac) '", T::InSingle},
       {"x=\"$(echo case)'", T::InDouble},
       {"echo \"\\$(it's \" '", T::InSingle},
       {"echo \"${A%'\"'*} ${A[1]//'\"'/}\" '", T::InSingle},
@@ -55,6 +56,8 @@ TEST(ShellText, PartsWordsAndNamesPrograms) {
       {"cd a\\ b && rm -f \"$(cat x y)\"", "[cd] a\\ b && [rm] -f \"$(cat x y)\" [cat] x y"},
       {"if ! A=1 b; then c>d 2>&1; fi # e", "[if] [!] [A=1] [b] ; [then] [c] > d 2 >& 1 ; [fi]"},
       {"case x in copy) a;; esac\nb|c", "[case] x in copy ) [a] ;; [esac] $ [b] | [c]"},
+      {"case x in (a|copy) a;; start | @(b|c)) d; esac; e", "[case] x in ( a | copy ) [a] ;; start | @ ( b | c ) ) [d] ; [esac] ; [e]"},
+      {"A=(b c); f() { d; }; if(e) then g; fi", "[A=] ( b c ) ; [f] ( ) [{] [d] ; [}] ; [if] ( [e] ) [then] [g] ; [fi]"},
       {"a <<E\ncopy x\nE\nb", "[a] << E $ [b]"},
   };
   for (const auto& [text, expected] : cases) {

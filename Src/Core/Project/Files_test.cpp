@@ -218,11 +218,17 @@ TEST_F(TProjectFiles, NothingIsLostWithoutAWordBecauseItStandsTwice) {
   const auto list = [](const std::string& content) { return "target\nbegin\n" + content + "end\n"; };
   const std::pair<std::string, const char*> cases[] = {
       {"name = a\nname = a\n", "warning a:4: name stands twice in this block"},
+      {"name = a\nname = \"a\"\n", "warning a:4: name stands twice in this block"},
+      {list("rootaction\nbegin\naction.test\nbegin\nenabled = true\nenabled = True\nend\nend\n"),
+       "warning a:10: enabled stands twice in this block"},
       {"name = a\nname = b\n", "error a:4: name stands twice in this block, and only one would count"},
       {list(root + root), "warning a:9: This rootaction stands here twice"},
-      {list(root + "rootaction\nbegin\n" + action + "end\n"),
-       "error a:9: This rootaction takes the place of the one before it, which would not count: put all into one"},
+      {list("rootaction\nbegin\n" + action + "end\n" + root),
+       "error a:13: This rootaction takes the place of the one before it, which would not count: put all into one"},
+      {list(root + "rootaction\nbegin\n" + action + "end\n"), "warning a:9: This rootaction stands here twice"},
       {list(action), "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
+      {list("action.test\nbegin\n" + action + "end\n"),
+       "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
       {list("name = A\n") + list("name = B\n"), ""},
       {list("name = Default\n" + root) + list("name = Default\n" + root), ""},
   };

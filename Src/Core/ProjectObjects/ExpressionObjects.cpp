@@ -41,16 +41,18 @@ class TPropertySetDescriptor : public TObjectDescriptor {
   TAcquiredObject<IPropertySet> FSet;
 };
 
-// One file of a set: a text that is a file's name.
+// One file of a set, perhaps in quotes.
 class TFileNameDescriptor : public TObjectDescriptor {
  public:
-  explicit TFileNameDescriptor(std::string name) : FName(std::move(name)) {}
-  std::string ToString() override { return FName; }
-  std::optional<TExpressionMember> FindMember(std::string_view name) override { return FindExpressionMember(FName, name, true); }
-  TOrigin GetOrigin() override { return TOrigin::FileName; }
+  TFileNameDescriptor(std::string name, const std::string& mark) : FName(std::move(name)), FMark(mark) {}
+  std::string ToString() override { return FMark + FName + FMark; }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override { return FindExpressionMember(ToString(), name, true); }
+  TOrigin GetOrigin() override { return FMark.empty() ? TOrigin::FileName : TOrigin::Outside; }
+  bool IsText() override { return true; }
+  void AddNames(TFileNames& names) override { names.Add(FName); }
 
  private:
-  std::string FName;
+  const std::string FName, FMark;
 };
 
 // ---- File sets -------------------------------------------------------------------------------------------------------------------------
@@ -74,9 +76,8 @@ TFileSetSepType SeparatorOf(const std::string& name) {
   return it == names.end() ? TFileSetSepType::spNone : TFileSetSepType(it - names.begin());
 }
 
-std::string Quoted(const std::string& text, TFileSetQuoteType quote) {
-  std::string mark = quote == TFileSetQuoteType::qtDouble ? "\"" : quote == TFileSetQuoteType::qtSingle ? "'" : "";
-  return mark + text + mark;
+std::string MarkOf(TFileSetQuoteType quote) {
+  return quote == TFileSetQuoteType::qtDouble ? "\"" : quote == TFileSetQuoteType::qtSingle ? "'" : "";
 }
 
 class TFileSetDescriptor : public TObjectDescriptor {
@@ -89,6 +90,9 @@ class TFileSetDescriptor : public TObjectDescriptor {
     std::string text;
     for (const std::string& file : FSet->GetFileList()) text.append(file).append("\r\n");
     return text;
+  }
+  void AddNames(TFileNames& names) override {
+    for (const std::string& file : FSet->GetFileList()) names.Add(file);
   }
 
   std::optional<TExpressionMember> FindMember(std::string_view name) override {
@@ -132,11 +136,8 @@ class TFileSetDescriptor : public TObjectDescriptor {
       throw Exception(Format("Invalid FileSet index. The fileset contains [%d] items, the requested index [%s] is invalid.",
                              {set.GetCount(), arguments[0]}));
     }
-    return FileName(set.GetFileName(int(index)), arguments.size() < 2 ? TFileSetQuoteType::qtNone : CheckedQuoteOf(arguments[1], "Files"));
-  }
-
-  static TVariant FileName(std::string name, TFileSetQuoteType quote) {
-    return quote == TFileSetQuoteType::qtNone ? TVariant(New<TFileNameDescriptor>(std::move(name))) : TVariant(Quoted(name, quote));
+    const TFileSetQuoteType quote = arguments.size() < 2 ? TFileSetQuoteType::qtNone : CheckedQuoteOf(arguments[1], "Files");
+    return New<TFileNameDescriptor>(set.GetFileName(int(index)), MarkOf(quote));
   }
 
   // The older way to write a call: AllFiles:quote=single:sep=tab and File1:quote=double.
@@ -149,9 +150,8 @@ class TFileSetDescriptor : public TObjectDescriptor {
     size_t end = std::min(name.find(':', 4), name.size());
     auto index = TryStrToInt(name.substr(4, end - 4));
     if (!index || *index < 0 || *index >= FSet->GetCount()) return {};
-    const TFileSetQuoteType quote = OptionsIn(name.substr(end)).Quote;
-    const TOrigin origin = quote == TFileSetQuoteType::qtNone ? TOrigin::FileName : TOrigin::Outside;
-    return TExpressionMember{Quoted(FSet->GetFileName(int(*index)), quote), nullptr, origin};
+    const std::string mark = MarkOf(OptionsIn(name.substr(end)).Quote);
+    return TExpressionMember{mark + FSet->GetFileName(int(*index)) + mark, nullptr, mark.empty() ? TOrigin::FileName : TOrigin::Outside};
   }
 
   TOptions OptionsIn(std::string_view text) {

@@ -119,8 +119,8 @@ class TDSLParser {
   void CheckRest();
   bool MatchProperty(TSerializableObject& object, const TSerializable& root, TSaidProperties& said);
   bool MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName);
-  bool MatchPropertyValue(TSerializableObject& object, std::string_view name);
-  bool MatchScriptProperty(TSerializableObject& object, std::string_view name);
+  bool MatchPropertyValue(TSerializableObject& object, std::string_view name, TSaidProperties& said);
+  bool MatchScriptProperty(TSerializableObject& object, std::string_view name, TSaidProperties& said);
   bool ReadPropertyValue(std::string_view name, std::string& value);
   bool ReadQuotedText(std::string& value);
   void NoteLostSigns(const TDSLToken& token);
@@ -231,16 +231,12 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
   }
   Advance();
   Skip(true, false);
-  const size_t start = FToken.Start;
-  bool isRead = false;
   switch (FToken.Kind) {
     case TDSLTokenKind::LineEnd: return MatchChild(object, root, name);
-    case TDSLTokenKind::Equals: isRead = MatchPropertyValue(object, name); break;
-    case TDSLTokenKind::GreaterThan: isRead = MatchScriptProperty(object, name); break;
+    case TDSLTokenKind::Equals: return MatchPropertyValue(object, name, said);
+    case TDSLTokenKind::GreaterThan: return MatchScriptProperty(object, name, said);
     default: return Error("Expected NAME = value");
   }
-  if (isRead) said.Add(name, Text::Trim(FLexer.All().substr(start, FToken.Start - start)));
-  return isRead;
 }
 
 bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName) {
@@ -256,12 +252,14 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
   return result;
 }
 
-bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_view name) {
+bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_view name, TSaidProperties& said) {
   std::string value;
   if (!ReadPropertyValue(name, value)) return false;
   if (Text::StartsWith(name, "as.")) {
+    const std::string_view written = name;
     name.remove_prefix(3);
     if (auto custom = dynamic_cast<ICustomPropertyObject*>(&object)) {
+      said.Add(written, value, nullptr);
       std::string own = Text::Lower(name);
       if (custom->HasProperty(own)) custom->UpdateProperty(own, value);
       else TReadingForEditor::NoteUnknown(object, "as." + own);
@@ -269,6 +267,7 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
     }
   }
   const TProperty* property = FindWritableProperty(object, name);
+  said.Add(name, value, property);
   if (!property && &object.ClassType() == &TSerializableObject::Class() && Text::Same(name, "CustomActionName"))
     TReadingProblems::NameUnknownType(value);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
@@ -384,11 +383,12 @@ bool TDSLParser::MatchLineEnd(std::string_view name, const TDSLToken& value) {
   return false;
 }
 
-bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_view name) {
+bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_view name, TSaidProperties& said) {
   Advance();
   std::string script;
   if (!ReadScript(script)) return false;
   const TProperty* property = FindWritableProperty(object, name);
+  said.Add(name, script, property);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
   TReadingForEditor::NoteHeld(object, *property);
   SetStoredProperty(object, *property, std::move(script));

@@ -114,9 +114,10 @@ std::string TReadingProblems::TItem::ToText(const std::string& fileName) const {
   return fileName + (Place.Line ? ":" + std::to_string(Place.Line) : "") + ": " + Text;
 }
 
-// Equal lines are what a merge leaves.
-void TSaidProperties::Add(std::string_view name, std::string_view text) {
-  const size_t hash = std::hash<std::string_view>()(text);
+// Equal values are what a merge leaves.
+void TSaidProperties::Add(std::string_view name, std::string_view value, const TProperty* property) {
+  const bool isWord = property && property->Type.Kind != TValueKind::String && property->Type.Kind != TValueKind::Strings;  // true, True
+  const size_t hash = isWord ? std::hash<std::string>()(Text::Lower(value)) : std::hash<std::string_view>()(value);
   const auto before = std::ranges::find_if(FSaid, [&](const auto& said) { return Text::Same(said.first, name); });
   if (before == FSaid.end()) {
     if (FSaid.empty()) FSaid.reserve(8);  // a large project has many blocks

@@ -76,10 +76,10 @@ class TReadingProblems {
 // The properties of one block of a file. Of one that stands there twice only the last would count.
 class TSaidProperties {
  public:
-  void Add(std::string_view name, std::string_view text);  // the name must outlive the block
+  void Add(std::string_view name, std::string_view value, const TProperty* property);  // the name must outlive the block
 
  private:
-  std::vector<std::pair<std::string_view, size_t>> FSaid;  // with the hashes of their texts
+  std::vector<std::pair<std::string_view, size_t>> FSaid;  // with the hashes of their values
 };
 
 // `text` is what the document was read from; without it only the line is known.

@@ -147,7 +147,7 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
   if (!TReadingProblems::WantsMore()) return;
   std::vector<std::string> known;
   for (const TProperty* other : type.Properties()) {
-    if (other->IsPublished) known.push_back(Text::Lower(other->Name));
+    if (other->IsPublished && FindWritableProperty(object, other->Name) == other) known.push_back(Text::Lower(other->Name));
   }
   const std::string text = GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known);
   if (type.Deletes) TReadingProblems::AddError(text + " (what deletes or moves files must know all its settings)");
@@ -167,13 +167,24 @@ static std::string ContentOf(TSerializableObject& object) {
   return RegEx::Replace(TDSLWriter::WriteObject(root->AsProject(), object, 0), "^ *id = .*$", std::string_view(), {RegExOption::MultiLine});
 }
 
+// The editor writes empty lists, too: nothing is lost when one that somebody adds behind them counts.
+static bool HoldsAllOf(TSerializableObject& object, TSerializableObject& before) {
+  const std::string content = ContentOf(object), old = ContentOf(before);
+  bool isEmpty = true;
+  before.GetChildren([&](const TSerializable&) { isEmpty = false; });
+  const std::vector<std::string> lines = Text::SplitLines(content);
+  return content == old || (isEmpty && std::ranges::all_of(Text::SplitLines(old), [&](const std::string& line) {
+                              return std::ranges::find(lines, line) != lines.end();
+                            }));
+}
+
 void AddChild(TSerializableObject& parent, TSerializable child) {
   TReadingProblems::TakeReplaced();
   parent.AddChildObject(child);
   child->StandsInFile = true;
   if (const auto before = Supports<TSerializableObject>(TReadingProblems::TakeReplaced()); before && before->StandsInFile) {
     const std::string name = "This " + GetSerializeName(*child);
-    if (ContentOf(*before) == ContentOf(*child)) TReadingProblems::AddWarning(name + " stands here twice");
+    if (HoldsAllOf(*child, *before)) TReadingProblems::AddWarning(name + " stands here twice");
     else TReadingProblems::AddError(name + " takes the place of the one before it, which would not count: put all into one");
   }
   if (child.use_count() > 1 || &parent.ClassType() == &TSerializableObject::Class()) return;  // which is passed over itself

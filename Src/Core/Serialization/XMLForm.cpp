@@ -107,7 +107,7 @@ class TElementReader {
     }
     const TProperty* property = FindWritableProperty(object, name);
     if (property && property->IsPublished) {
-      said.Add(property->Name, node.Value());
+      said.Add(property->Name, node.Value(), property);
       return ReadProperty(object, *property, ValueOf(node));
     }
     std::string id;

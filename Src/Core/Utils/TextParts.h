@@ -41,6 +41,9 @@ void EnsureFirstCharNot(std::string& s, char c);  // removes every one, but the 
 
 std::string PadString(std::string_view s, size_t length, bool before, char pad = ' ');
 std::string_view WithoutLastBreaks(std::string_view s);  // as a shell's $(…) gives what a program says
+// Such a text of one line as it stands between others: `before` it in its line, a sign `behind` it, as in "%VERSION%", its last break would part the line.
+// Before a letter it stays, since projects put one output behind another so.
+std::string_view WithinLine(std::string_view s, std::string_view before, std::string_view behind);
 bool DoesStringHaveWhitespace(std::string_view s);
 // A title may be a whole script or a list. What several lines hold is cut behind `most` signs.
 std::string TitleInOneLine(std::string title, size_t most = std::string::npos);

@@ -25,6 +25,8 @@ class TObjectDescriptor : public TObject {
   virtual std::string ToString() = 0;
   virtual std::optional<TExpressionMember> FindMember(std::string_view name) = 0;
   virtual TOrigin GetOrigin() { return TOrigin::Outside; }  // of its text and of what its members give
+  virtual bool IsText() { return false; }                   // like any other, once an expression has it
+  virtual void AddNames(TFileNames&) {}                     // of files, in these texts
 };
 
 // Members of texts, numbers, dates and objects. The result of a function has those of its type too, but such a text can't be searched.

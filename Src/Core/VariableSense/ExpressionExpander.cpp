@@ -2,7 +2,9 @@
 
 #include "Core/Interfaces.h"
 #include "Core/VariableSense/ExpressionEngine.h"
+#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Platform/Text.h"
 
 namespace Brantex::TExpressionExpander {
 namespace {
@@ -98,6 +100,27 @@ TExpandedText ExpandPiecesWithOptions(const TOptions& options, const std::shared
                       {.IgnoreDollarExpressions = options.IgnoreDollarExpressions,
                        .IgnorePercentExpressions = options.IgnorePercentExpressions,
                        .KeepWhatFails = true});
+}
+
+std::string WithPlainSigns(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text) {
+  std::vector<std::string> lines;
+  for (std::string line : Text::SplitLines(text)) {
+    const size_t length = line.size();
+    for (size_t at = line.find_first_of("%$"); at != line.npos; at = line.find_first_of("%$", at)) {
+      const size_t end = EndOfReference(line, at);
+      bool isExpression = end > at;
+      try {
+        SafeExpandExpression(project, nameSpace, line.substr(at, end - at), true);
+      } catch (const std::exception& e) {
+        isExpression &= HowToWriteSigns(line.substr(at, end - at), e.what()).empty();  // a variable that is just unknown
+      }
+      const bool isSign = !isExpression && (line[at] == '%' || line.substr(at, 2) == "$(");
+      if (isSign) line.insert(at, 1, line[at]);
+      at = isExpression ? end : at + 1 + isSign;
+    }
+    if (line.size() > length) lines.push_back(std::move(line));
+  }
+  return Text::Join(lines, "\n");
 }
 
 }  // namespace Brantex::TExpressionExpander

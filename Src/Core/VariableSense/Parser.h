@@ -32,6 +32,7 @@ class TVariableSenseParser {
     std::string Name;
     PVariable Variable;
     std::optional<TVariant> Value;
+    TVariant Source;                 // the object that gave it
     bool IsResult = false;           // the value came from a function
     TOrigin Origin = TOrigin::Text;  // of the value
     PVariableNameSpace Within;

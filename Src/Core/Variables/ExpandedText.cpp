@@ -90,6 +90,57 @@ TExpandedText ReferencesWithin(std::string text, TOrigin rest, const std::functi
   return out;
 }
 
+// ---- TFileNames ------------------------------------------------------------------------------------------------------------------------
+
+void TFileNames::Add(std::string_view name) {
+  constexpr std::string_view plain = "_./:@%+=,-";  // to shells as well
+  const auto isSign = [&](char c) { return uint8_t(c) < 0x80 && !std::isalnum(c) && plain.find(c) == plain.npos; };
+  for (const std::string_view part : {name, name.substr(name.rfind('/') + 1)}) {
+    if (std::ranges::any_of(part, isSign)) FNames.emplace(part);
+  }
+}
+
+void TFileNames::Add(const TExpandedText& text) {
+  for (const TExpandedText::TPiece& piece : text.Pieces) {
+    if (piece.Origin == TOrigin::FileName) Add(text.TextOf(piece));
+  }
+}
+
+// Of the longest name with which the text begins.
+size_t TFileNames::LengthAtStart(std::string_view text) const {
+  for (auto next = FNames.upper_bound(text); next != FNames.begin(); next = FNames.upper_bound(text)) {
+    const std::string& name = *--next;
+    const size_t same = size_t(std::ranges::mismatch(name, text).in1 - name.begin());
+    if (same == name.size()) return same;
+    text = text.substr(0, same);
+  }
+  return 0;
+}
+
+TExpandedText TFileNames::FindIn(std::string text) const {
+  TExpandedText found;
+  const std::string_view all = text;
+  const auto add = [&](size_t end, TOrigin origin, bool isValue) {
+    const size_t start = found.Pieces.empty() ? 0 : found.Pieces.back().End;
+    if (end > start) found.Pieces.push_back({start, end, origin, isValue});
+    return std::max(start, end);
+  };
+  const auto addBetween = [&](size_t end) {  // blanks part names, whoever wrote them
+    for (size_t at = add(0, TOrigin::Outside, true); at < end;) {
+      at = add(std::min(all.find_first_of(" \t\r\n", at), end), TOrigin::Outside, true);
+      at = add(std::min(all.find_first_not_of(" \t\r\n", at), end), TOrigin::Text, false);
+    }
+  };
+  for (size_t at = 0, length; !FNames.empty() && at < all.size(); at += std::max<size_t>(length, 1)) {
+    length = LengthAtStart(all.substr(at));
+    if (length > 0) addBetween(at), add(at + length, TOrigin::FileName, true);
+  }
+  if (found.Pieces.empty()) return TExpandedText::Value(std::move(text), TOrigin::Outside);
+  addBetween(all.size());
+  found.Text = std::move(text);
+  return found;
+}
+
 // ---- TExpandedText ---------------------------------------------------------------------------------------------------------------------
 
 TOrigin TExpandedText::GetOrigin() const {
@@ -97,7 +148,10 @@ TOrigin TExpandedText::GetOrigin() const {
   for (const TPiece& piece : Pieces) {
     if (piece.End > piece.Start) origin = std::max(origin, piece.Origin);
   }
-  const auto isProse = [this](const TPiece& piece) { return !piece.IsValue && IsProse(TextOf(piece)); };
+  const auto isProse = [this](const TPiece& piece) {
+    const bool isQuote = piece.Origin == TOrigin::Outside && (TextOf(piece) == "\"" || TextOf(piece) == "'");
+    return isQuote || (!piece.IsValue && IsProse(TextOf(piece)));
+  };
   return origin == TOrigin::FileName && std::ranges::any_of(Pieces, isProse) ? TOrigin::Outside : origin;
 }
 

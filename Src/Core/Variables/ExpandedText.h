@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -65,6 +66,19 @@ class TExpandedText {
   TExpandedText(std::string text, TOrigin origin, bool isValue) : Text(std::move(text)) {
     Pieces.push_back({0, Text.size(), origin, isValue});
   }
+};
+
+// Names of files of which other texts are made: lists, names in quotes, what a script puts together. Where one stands in such a text, it is still one word
+// of a command.
+class TFileNames {
+ public:
+  void Add(std::string_view name);               // or a longer path: its last part counts, too
+  void Add(const TExpandedText& text);           // those in it
+  TExpandedText FindIn(std::string text) const;  // a text from outside
+
+ private:
+  size_t LengthAtStart(std::string_view text) const;
+  std::set<std::string, std::less<>> FNames;
 };
 
 // Whether anything in the text is evaluated when it is an expression.

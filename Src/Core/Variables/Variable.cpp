@@ -74,8 +74,8 @@ struct TTextPieces : TObject {
     for (const auto& piece : pieces) Add(piece.End - piece.Start, piece.Origin, piece.IsValue, piece.Name);
   }
   bool AreJoined() const {
-    const auto isOwn = [](const TExpandedText::TPiece& piece) { return piece.Origin <= TOrigin::Text; };
-    return Pieces.size() > 1 && Pieces.size() <= kMany && std::ranges::any_of(Pieces, isOwn);
+    const auto isOther = [this](const TExpandedText::TPiece& piece) { return piece.Origin != Pieces.front().Origin; };
+    return Pieces.size() <= kMany && std::ranges::any_of(Pieces, isOther);
   }
 };
 

@@ -566,6 +566,8 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
   const std::pair<const char*, const char*> cases[] = {
       {"action.group\naction.else\n", "An Else must stand behind an If .. Then"},
       {"action.group\n  action.loop.exit\n", "No loop found"},
+      {"action.forloop tovalue=3\n  action.group.parallel\n    action.group\n      action.loop.exit\n",
+       "Exit Loop can't leave those around its parallel group"},
       {"action.case casevalue=a\n", "Parent Action not Switch Action!"},
       {"action.switch switchvalue=a\n  action.group\n", "Only Case or Else Actions"},
       {"action.group.parallel\n  action.actionlist.exit\n", "cannot be an immediate child of an async group!"},
@@ -592,6 +594,25 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
                                      HasSubstr("%PROJECTDIR%/out/a lies beside the project (so in 2 places)")));
 }
 
+TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"action.stack-queue.iterator", "mwvariable needs a value"},
+      {"action.propertyset.logvalues", "propertysetname needs a value"},
+      {"action.stack-queue.pop", "listname needs a value"},
+      {"action.ftp.upload.file", "connectionname needs a value"},
+      {"action.fileset.define", "What this action defines needs a name"},
+      {"tcleandirectoryaction", "The directory to clean has not been set"},
+      {"action.switch", "The value to compare has not been set"},
+  };
+  std::string all;
+  for (const auto& [action, problem] : cases) all += action + std::string("\n");
+  Write(all);
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  for (const auto& [action, problem] : cases) EXPECT_THAT(Output, HasSubstr(problem)) << action;
+  Write("tcreatedirectoryaction\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.FileOrDirectory = 'a'\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << "a script may give it: " << Output;
+}
+
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   Write("variable name=RESULT\naction.variable.set variablename=RESLT newvalue=1\ntconcataction sourcefile1=a\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
@@ -601,6 +622,15 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "action.fileset.define filesetname=F\n  fileset name=F basedirectory=/\n    fileset.filterlist\n      fileset.filter.date thedatetimeasstr=%LIMT%\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("thedatetimeasstr names no variable: \"LIMT\""));
+  Write(
+      "variable name=Logs\naction.fileset.define filesetname=Logs\n  fileset basedirectory=/\n    fileset.patternlist\n      fileset.pattern item=*\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << "expressions know both: " << Output;
+  EXPECT_THAT(Output, HasSubstr("has the same name as a Corvane variable"));
+  Write("tcreatedirectoryaction fileordirectory=~/backup\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("write %HOME%/backup"));
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_THAT(Output, HasSubstr("the home folder is %HOME%/backup"));
   Write("action.variable.ifdefined mwvariable=CONFIG\n  action.group description=%CONFIG%\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");

@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Threads.h"
@@ -61,6 +62,10 @@ std::string ShownTime(int64_t time) {
 }
 
 }  // namespace
+
+bool TFileDependencyAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileNames, "FileNames", "The files to look for have not been set");
+}
 
 bool TFileDependencyAction::Execute() {
   FChanged = false;

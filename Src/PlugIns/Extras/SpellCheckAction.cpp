@@ -26,6 +26,12 @@ struct TMwSpellCheckAction::TCheck {
   TWords Ignored, Unknown;
 };
 
+bool TMwSpellCheckAction::Validate(TMwActionValidationError& error) {
+  return Source == scFile      ? Require(error, SourceFile, "SourceFile", "The file to check has not been set")
+         : Source == scFileSet ? Require(error, SourceFileSet, "SourceFileSet", "The file set to check has not been set")
+                               : true;
+}
+
 bool TMwSpellCheckAction::Execute() {
   TCheck check;
   if (!Prepare(check)) return false;

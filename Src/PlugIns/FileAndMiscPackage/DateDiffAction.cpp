@@ -20,6 +20,13 @@ int WholeMonths(TDateTime from, TDateTime to) {
 
 }  // namespace
 
+bool TDateDiffAction::Validate(TMwActionValidationError& error) {
+  bool isValid = Require(error, StartDateVariableName, "StartDateVariableName", "The first date has not been set");
+  if (EndDateSource == TEndDateSource::dsVariable)
+    isValid &= Require(error, EndDateVariableName, "EndDateVariableName", "The second date has not been set");
+  return Require(error, ResultVariableName, "ResultVariableName", "The variable for the result has not been set") && isValid;
+}
+
 bool TDateDiffAction::Execute() {
   std::string start, end, result;
   if (!Expand("StartDateVariableName", StartDateVariableName, start)) return false;

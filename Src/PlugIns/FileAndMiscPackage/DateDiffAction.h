@@ -16,6 +16,7 @@ class TDateDiffAction : public TMwAction {
  public:
   CORVANE_CLASS(TDateDiffAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedResult(int64_t milliseconds) const;
 
   TVariableName StartDateVariableName, EndDateVariableName, ResultVariableName;

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <ranges>
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
@@ -18,28 +19,7 @@ namespace Brantex {
 
 // ---- Both ------------------------------------------------------------------------------------------------------------------------------
 
-static constexpr const char* kReadAgain =
-    "A text from outside is part of a command for another shell, as behind ssh or sh -c. That shell takes its signs for its own, and such a text may "
-    "be a command.";
-
-// As a run will see it: a variable without a value of its own gets one from outside. What stands before a "\" may be a folder.
-TExpandedText TCustomRunProgramAction::ForCheck() const {
-  TExpandedText text;
-  auto& variables = const_cast<TCustomRunProgramAction&>(*this);
-  for (size_t at = 0; at < Params.size();) {
-    const size_t sign = std::min(Params.find_first_of("%$", at), Params.size()),
-                 end = sign < Params.size() ? EndOfReference(Params, sign) : sign;
-    text.AddOwn(std::string_view(Params).substr(at, sign - at));
-    const std::string reference = Params.substr(sign, end - sign);
-    const size_t start = std::min(reference.find_first_not_of("%$(!"), reference.size());
-    const std::string name = reference.substr(start, reference.find_first_of("%).", start) - start);
-    const bool isEmpty = !name.empty() && variables.IsVariableDefined(name) && variables.GetVariableDefaultValue(name).empty();
-    if (isEmpty) text.AddValue(TExpandedText::Value("/", TOrigin::Outside));
-    else text.AddOwn(end > sign ? reference : Params.substr(sign, 1));
-    at = std::max(end, sign + 1);
-  }
-  return text;
-}
+static constexpr const char* kEmptied = "A variable is empty, so that this would delete what nobody meant";
 
 void TCustomRunProgramAction::SetSuccessRC(uint32_t value) {
   ReturnCodeToCheck = value;
@@ -103,16 +83,16 @@ void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::strin
 
 void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { KeepOutput(output.GetText()); }
 
-// A shell also says "not found" of a script that is there, when its first line names nothing that is.
+// A shell says no more than "not found" or "Permission denied", behind the name.
 void TCustomRunProgramAction::ExplainNotFound() {
-  for (std::string line : FLastOutput.Lines()) {
-    constexpr std::string_view end = ": not found";
-    if (!line.ends_with(end)) continue;
-    line.resize(line.size() - end.size());
-    const size_t blank = line.rfind(": ");
-    const std::string name = line.substr(blank == line.npos ? 0 : blank + 2);
-    const std::string reason = WhyNotStarted(TPathUtils::ExpandRelativePath(name, GetStartingDir({})));
-    if (name.find('/') != name.npos && !reason.empty()) return LogError(reason);
+  for (const std::string& line : FLastOutput.Lines()) {
+    const std::vector<std::string> parts = Text::Split(line, ':');
+    for (size_t i = 1; i + 1 < parts.size(); ++i) {
+      const std::string name(Text::Trim(parts[i])), file = TPathUtils::ExpandRelativePath(name, GetStartingDir({}));
+      const bool isSought = name.find('/') == name.npos && parts[i + 1].ends_with("not found") && TPathUtils::FileExists(file);
+      if (isSought) return LogError("A shell looks for " + name + " in PATH only. Here it is ./" + name);
+      if (const std::string reason = WhyNotStarted(file); !reason.empty()) return LogError(reason);
+    }
   }
 }
 
@@ -126,7 +106,7 @@ void TCustomRunProgramAction::ReportResult(bool success) {
   if (success && CaptureOutput && EnableReturnCodeCheck) return;
   const TStatusTag good = EnableReturnCodeCheck ? TStatusTag::Success : TStatusTag::Information;
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
-  if (!success && FReturnCode == 127) ExplainNotFound();
+  if (!success && (FReturnCode == 126 || FReturnCode == 127)) ExplainNotFound();
   const int signal = int(FReturnCode) - 128;  // as the system and shells tell it
   if (!success && signal > 0 && signal < 32)
     LogError(std::string("That is the system's \"") + strsignal(signal) + "\": the program didn't end by itself.");
@@ -175,20 +155,12 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
   return Require(error, ProgramName, "Program", "The program to execute has not been set");
 }
 
-// As a shell would get it.
-TShellCommand TRunProgramAction::CommandOf(const TExpandedText& parameters) const {
-  TShellCommand command;
-  command.Add(ProgramName + " ");
-  command.Add(parameters);
-  return command;
-}
-
 TExpandedText TRunProgramAction::GetCommandLineParams() {
   TExpandedText parameters = TCustomRunProgramAction::GetCommandLineParams();
-  const TShellCommand command = CommandOf(parameters);
-  const std::string fault = ShellCommand::FaultOfEmptied(command, !StartInDir.empty() && GetStartingDir({}).empty());
-  if (!fault.empty()) throw Exception(fault);
-  if (command.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
+  TShellCommand command;  // as a shell would get it
+  command.Add(ProgramName + " ");
+  command.Add(parameters);
+  if (!ShellCommand::EmptiedDeletions(command, !StartInDir.empty() && GetStartingDir({}).empty()).empty()) throw Exception(kEmptied);
   return parameters;
 }
 
@@ -197,7 +169,6 @@ std::vector<std::string> TRunProgramAction::GetDoubts() const {
   const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
   if (!sign.empty())
     doubts.push_back("\"" + sign + "\" among the parameters is a shell's sign, and the program gets it as a letter: use Run DOS Command");
-  if (CommandOf(ForCheck()).IsReadAgain()) doubts.push_back(kReadAgain);
   return doubts;
 }
 
@@ -255,10 +226,7 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TShellCommand shell;
   shell.Add(command);
   if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
-  if (const std::string fault = ShellCommand::FaultOfEmptied(shell, folder.empty() && !StartInDir.empty()); !fault.empty())
-    throw Exception(fault);
   for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText(), Expand(GetExecutable()))) ActionLog().WarnOnce(doubt, doubt);
-  if (shell.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
   if (shell.HasLetters()) LogInfo("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
   return command;
 }
@@ -302,8 +270,12 @@ std::string TCustomRunDosCMDAction::ForShell(const TArguments& arguments) {
     else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
   PlainVariables = command.GetEnvironment();
-  std::string text =
-      ShellCommand::EndingWhereCdFails(ShellCommand::NamingScripts(command.GetText().Text(), PlainVariables, GetStartingDir({})));
+  const std::string folder = GetStartingDir({});
+  std::string text = command.GetText().Text();
+  // The shell itself ends there, unless the command has seen to it: [ -n "%FOLDER%" ] && rm -rf "%FOLDER%"/*
+  for (const size_t place : std::views::reverse(ShellCommand::EmptiedDeletions(command, folder.empty() && !StartInDir.empty())))
+    text.insert(place, std::string("${CORVANE_EMPTY?") + kEmptied + "}");
+  text = ShellCommand::EndingWhereCdFails(ShellCommand::NamingScript(text, PlainVariables, folder));
   if (text.find(ShellCommand::kMissedFolders) != text.npos) {
     const bool isTold = WaitForCompletion && !ImpersonateUser;  // another user couldn't write to our file
     FMissedFolders = isTold ? TFileInfo::GetTemporaryFileName("cd") : std::string();
@@ -338,13 +310,18 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
   return Require(error, Params, "DOS Command", "The DOS command has not been set") && fault.empty();
 }
 
+// Nobody can expand the command yet: each variable may be a folder.
 std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
+  TExpandedText text;
+  for (size_t at = 0, end; at < Params.size(); at = end) {
+    end = EndOfReference(Params, at);
+    const bool isVariable = end > at + 1 && Params[at] != Params[at + 1];  // not %%
+    if (!isVariable) end = std::max(end, at + 1);
+    isVariable ? text.AddValue(TExpandedText::Value("/", TOrigin::Outside)) : text.AddOwn(std::string_view(Params).substr(at, end - at));
+  }
   TShellCommand command;
-  command.Add(ForCheck());
-  const std::string interpreter = const_cast<TCustomRunDosCMDAction&>(*this).GetVariableDefaultValue("DOSCMD");
-  std::vector<std::string> doubts = ShellCommand::DoubtsOf(command.GetText(), interpreter);
-  if (command.IsReadAgain()) doubts.push_back(kReadAgain);
-  return doubts;
+  command.Add(text);
+  return ShellCommand::DoubtsOf(command.GetText(), const_cast<TCustomRunDosCMDAction&>(*this).GetVariableDefaultValue("DOSCMD"));
 }
 
 // clang-format off

@@ -29,7 +29,6 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
   virtual TExpandedText GetCommandLineParams() { return Expand<TExpandedText>(Params); }
-  TExpandedText ForCheck() const;  // the parameters, which nobody can expand yet
   std::string GetStartingDir(const std::string& exe) override;
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
@@ -61,9 +60,6 @@ class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction
  protected:
   std::string GetExecutable() override;
   TExpandedText GetCommandLineParams() override;
-
- private:
-  TShellCommand CommandOf(const TExpandedText& parameters) const;
 };
 
 // Hands a command to the command interpreter.

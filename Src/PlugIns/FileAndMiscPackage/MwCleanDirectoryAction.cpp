@@ -6,6 +6,10 @@
 
 namespace Brantex {
 
+bool TCleanDirectoryAction::Validate(TMwActionValidationError& error) {
+  return Require(error, Directory, "Directory", "The directory to clean has not been set");
+}
+
 bool TCleanDirectoryAction::Execute() {
   TFileSpec spec;
   if (!Expand("Directory", Directory, spec, Vanishes)) return false;

@@ -8,6 +8,7 @@ class TCleanDirectoryAction : public TMwAction {
  public:
   CORVANE_CLASS(TCleanDirectoryAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "Clean Directory [ " + Directory + " ]"; }
 
   TFolderName Directory;

@@ -29,6 +29,10 @@ bool TMwCloseProcessAction::Signal(int process, int signal) {
   return syscall(SYS_pidfd_send_signal, process, signal, nullptr, 0) == 0;
 }
 
+bool TMwCloseProcessAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ProcessID, "Process ID", "The process to close has not been set");
+}
+
 bool TMwCloseProcessAction::Execute() {
   std::string text;
   if (!Expand("ProcessID", ProcessID, text)) return false;

@@ -8,6 +8,7 @@ class TMwCloseProcessAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwCloseProcessAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
   std::string ProcessID;

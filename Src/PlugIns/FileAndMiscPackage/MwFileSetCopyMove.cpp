@@ -14,6 +14,10 @@ struct ECopyMoveError : Exception {
   using Exception::Exception;
 };
 
+bool TMwFileSetCopyMoveAction::Validate(TMwActionValidationError& error) {
+  return TFileSetBaseAction::Validate(error) & Require(error, DestinationFolder, "DestinationFolder", "The target folder has not been set");
+}
+
 bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FBytesDone = FProgress = 0;
   FOwnFiles = {};

@@ -18,6 +18,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetCopyMoveAction)
   TMwFileSetCopyMoveAction() { SetCanTerminate(true); }
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
   TFolderName DestinationFolder;

@@ -17,6 +17,10 @@ bool CanBeMade(const std::string& programmaticID) {
 
 }  // namespace
 
+bool TMwIfCOMClassRegistered::Validate(TMwActionValidationError& error) {
+  return !UseProgID || Require(error, ProgID, "ProgID", "The name of the object has not been set");
+}
+
 bool TMwIfCOMClassRegistered::Execute() {
   const std::string what = UseProgID ? "Programmatic ID" : "Class ID (GUID)";
   std::string id;

@@ -9,6 +9,7 @@ class TMwIfCOMClassRegistered : public TMwAction, public IDecisionAction {
  public:
   CORVANE_CLASS(TMwIfCOMClassRegistered)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   bool TestResult() override { return FRegistered != Invert; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
 

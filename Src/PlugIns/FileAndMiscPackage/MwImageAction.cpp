@@ -12,6 +12,14 @@ namespace Brantex {
 
 // ---- Which files -----------------------------------------------------------------------------------------------------------------------
 
+bool TImageFilesAction::Validate(TMwActionValidationError& error) {
+  const bool hasInput = InputImage == UseFileSet ? Require(error, InputFileset, "InputFileset", "The file set has not been set")
+                                                 : Require(error, InputFilename, "InputFilename", "The image has not been set");
+  return hasInput & (OutputLocation == ToNewDir        ? Require(error, OutputDir, "OutputDir", "The new folder has not been set")
+                     : OutputLocation == ToNewFilename ? Require(error, OutputFilename, "OutputFilename", "The new file has not been set")
+                                                       : true);
+}
+
 bool TImageFilesAction::Execute() {
   FOutput.clear();
   FWritten.clear();

@@ -29,6 +29,7 @@ class TImageFilesAction : public TMwAction {
  public:
   CORVANE_CLASS(TImageFilesAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
 
   TInputImage InputImage = SingleImage;
   TFileName InputFilename;

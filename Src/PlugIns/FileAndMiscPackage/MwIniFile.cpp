@@ -27,8 +27,8 @@ std::optional<int> ToInteger(const std::string& text, int64_t except) {
 
 bool TCustomIniFileAction::Execute() {
   const std::string what = IsReading() ? "Unable to Read from" : "Unable to Write to";
-  std::string section;
   TFileSpec file;
+  std::string section;
   if (!ExpandOrSay(what + " Ini File : ", IniFile, file)) return false;
   if (file.Path.find('/') == file.Path.npos) return FailWith(*this, {"No path to the Ini File specified!"});
   if (!ExpandValues() || !ExpandSection(section)) return false;

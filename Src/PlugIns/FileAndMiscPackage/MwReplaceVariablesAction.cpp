@@ -12,6 +12,11 @@ namespace Brantex {
 
 using enum TMwReplaceDataType;
 
+bool TMwReplaceVariablesAction::Validate(TMwActionValidationError& error) {
+  return SourceType == rfVariable ? Require(error, SourceVariable, "SourceVariable", "The variable with the template has not been set")
+                                  : Require(error, SourceFile, "SourceFile", "The file with the template has not been set");
+}
+
 bool TMwReplaceVariablesAction::Execute() {
   try {
     TTextFile text;

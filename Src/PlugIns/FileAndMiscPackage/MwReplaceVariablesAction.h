@@ -13,6 +13,7 @@ class TMwReplaceVariablesAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwReplaceVariablesAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   void SetObjectID(const std::string& id) override;
   void Loaded() override;
   std::string GetFormattedDescription() override;

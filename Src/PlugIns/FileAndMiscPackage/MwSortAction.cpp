@@ -26,15 +26,17 @@ void TMwSortAction::Init() {
 bool TMwSortAction::Execute() {
   if (OutVariable.empty()) return FailWith(*this, {"Output variable not set"});
   std::vector<std::string> lines;
-  if (!ReadLines(lines)) return false;
+  TFileNames names;
+  if (!ReadLines(lines, names)) return false;
   Sort(lines);
-  SetResult(*this, OutVariable, Text::Join(lines, "\r\n"));
+  SetResult(*this, OutVariable, names.FindIn(Text::Join(lines, "\r\n")));
   LogSuccess("Text sorted " + SortText());
   return true;
 }
 
-bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
+bool TMwSortAction::ReadLines(std::vector<std::string>& lines, TFileNames& names) {
   std::string text = SourceText, source;
+  TExpandedText expanded;
   if (UseFile) {
     if (!Expand("FileName", FileName, source)) return false;
     try {
@@ -43,8 +45,10 @@ bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
       return FailWith(*this, {e.what()});
     }
     source = " from " + source;
-  } else if (ExpandVars && !Expand("Source Text", SourceText, text)) {
-    return false;
+  } else if (ExpandVars) {
+    if (!Expand("Source Text", SourceText, expanded)) return false;
+    names.Add(expanded);
+    text = TextFor(TTextKind::Content, expanded);
   }
   lines = Text::SplitLines(text);
   LogInfo("Loaded text" + source + ", " + std::to_string(lines.size()) + " lines found");

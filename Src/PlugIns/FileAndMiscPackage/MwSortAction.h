@@ -24,7 +24,7 @@ class TMwSortAction : public TMwAction {
   TVariableName OutVariable;
 
  private:
-  bool ReadLines(std::vector<std::string>& lines);
+  bool ReadLines(std::vector<std::string>& lines, TFileNames& names);
   void Sort(std::vector<std::string>& lines) const;
   std::string SortText() const;
 };

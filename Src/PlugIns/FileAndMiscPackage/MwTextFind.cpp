@@ -3,6 +3,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Writer.h"
 #include "Core/Utils/TextParts.h"
@@ -35,6 +36,13 @@ void TMwTextFindAction::InitialiseScriptParams(TBuildScript& script) {
   } else {
     for (const char* name : {"Text", "MatchIndex", "GroupIndex"}) params.AddNamedParam(name, TScriptParamType::ptConst);
   }
+}
+
+bool TMwTextFindAction::Validate(TMwActionValidationError& error) {
+  const bool hasPlace = UseVariable  ? Require(error, MwVariable, "MwVariable", "The variable to look into has not been set")
+                        : UseFileSet ? Require(error, FileSetName, "FileSetName", "The file set to look into has not been set")
+                                     : Require(error, SourcePath, "SourcePath", "The file to look into has not been set");
+  return Require(error, SearchString, "SearchString", "The text to look for has not been set") && hasPlace;
 }
 
 bool TMwTextFindAction::Execute() {

@@ -17,16 +17,16 @@ constexpr const char* kMissedFolders = "CORVANE_MISSED_FOLDERS";  // a variable 
 // The words that run this file, by what its first line names where it isn't marked as a program.
 std::string CallOf(const std::string& file);
 
-// Scripts that the shell can't start itself, since they aren't marked as programs or stand in the start folder without "./", get their whole path and,
-// where they need it, what runs them. Raises an Exception for a script that doesn't say so.
-std::string NamingScripts(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
+// A command that begins with the name of a script gets its whole path and, where it needs it, what runs it: people leave out "./" and "chmod +x". Raises an
+// Exception for a script that doesn't say what runs it.
+std::string NamingScript(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
 
 // Why the command can't do here what it says, since it was written for Windows; empty when it can. `folder`: in which it starts.
 std::string FaultOf(const TShellText& command, const std::string& folder);
 
-// Why it must not run: with an empty variable "rm -rf %FOLDER%/*" deletes the whole machine, and "cd %FOLDER%; rm -rf *" the folder where it happens
-// to be; so does the latter part where the folder to start in has become empty. Else empty.
-std::string FaultOfEmptied(const TShellCommand& command, bool isFolderEmpty);
+// Where it would delete what nobody meant: with an empty variable "rm -rf %FOLDER%/*" means the whole machine, and "cd %FOLDER%; rm -rf *" the folder where
+// it happens to be; so does the latter part where the folder to start in has become empty. The places of these words in the command.
+std::vector<size_t> EmptiedDeletions(const TShellCommand& command, bool isFolderEmpty);
 
 // What it probably doesn't mean so: a sentence for each.
 std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell);

@@ -63,6 +63,10 @@ static bool IsDivided(const std::string& file, TFileSetQuoteType quote, const st
   return !separator.empty() && file.find(separator) != file.npos;
 }
 
+bool TMwFileSetToVariableAction::Validate(TMwActionValidationError& error) {
+  return TFileSetBaseAction::Validate(error) & Require(error, MwVariable, "MwVariable", "The variable has not been set");
+}
+
 bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const bool hasOwnSeparator = !UseDefaultSeparator && SeparatorType == TFileSetSepType::spOther;
   std::string separator;
@@ -76,12 +80,14 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
   const TFileSetSepType type = UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType;
   if (!hasOwnSeparator) separator = SeparatorText(type);
+  TFileNames names;
   for (const std::string& file : fileSet.GetFileList()) {
+    names.Add(file);
     if (!IsDivided(file, quote, separator)) continue;
     LogError("The name of this file holds what stands between the names, so that nobody could tell them apart: " + file);
     return false;
   }
-  SetVariable(MwVariable, fileSet.GetFileListAsString(quote, separator));
+  SetVariable(MwVariable, names.FindIn(fileSet.GetFileListAsString(quote, separator)));
   LogSuccess("Success");
   return true;
 }

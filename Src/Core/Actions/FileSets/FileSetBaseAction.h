@@ -32,6 +32,7 @@ class TFileSetBaseAction : public TMwAction {
 class TMwFileSetToVariableAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetToVariableAction)
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return TFileSetBaseAction::GetFormattedDescription() + " -> [ " + MwVariable + " ]"; }
 
   TVariableName MwVariable;

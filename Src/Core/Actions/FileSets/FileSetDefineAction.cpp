@@ -1,9 +1,15 @@
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
+
+bool TMwFileSetDefineAction::Validate(TMwActionValidationError& error) {
+  const auto files = GetFileSet();
+  return !files || Require(error, files->GetBaseDirectory(), "BaseDirectory", "The folder of the files has not been set");
+}
 
 bool TMwFileSetDefineAction::Execute() {
   DefineObject();
@@ -26,7 +32,7 @@ bool TMwFileSetDefineAction::Execute() {
     LogError(e.Message());
     return false;
   }
-  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("patterns", doubt);
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce(doubt, doubt);
   if (!IsEnding()) LogFiles(*files);
   if (IsEnding()) {
     LogError("Stop Requested");
@@ -82,8 +88,16 @@ void TMwFileSetDefineAction::AddChildObject(const TSerializable& child) {
 
 std::vector<std::string> TMwFileSetDefineAction::GetDoubts() const {
   const auto files = GetFileSet();
-  if (!files || files->GetPatternList()->GetCount() > 0) return {};
-  return {"A file set without patterns is empty: the pattern * takes the files of its folder"};
+  if (!files) return {};
+  std::vector<std::string> doubts;
+  if (files->GetPatternList()->GetCount() == 0)
+    doubts.push_back("A file set without patterns is empty: the pattern * takes the files of its folder");
+  for (const auto& filter : files->GetFilterList()->Items()) {
+    const auto date = std::dynamic_pointer_cast<TMwFileSetFilterDate>(filter);
+    if (date && date->TheDateTime.Value == 0 && Text::IsBlank(date->TheDateTimeAsStr))
+      doubts.push_back("A filter has no date: all files are newer than that, and none is older");
+  }
+  return doubts;
 }
 
 // ---- What editors and files see of it --------------------------------------------------------------------------------------------------
@@ -106,7 +120,7 @@ const TClass& TMwFileSetDefineAction::Class() {
           .Help("The name of the file set.  Use this name in other actions that refer to the file set")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Caption("Fail if no files found")
           .Help("Fail the action if no files found that match the patterns and filters when the action runs")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored().Caption("Base Directory")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Names<TFolderName>().NotStored().Caption("Base Directory")
           .Help("The folder in which the patterns begin");
   return info;
 }

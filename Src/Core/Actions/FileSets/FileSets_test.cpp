@@ -58,6 +58,8 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {Define("item=*.txt"), "\nNo files found\nFileSet FS defined.\nok"},
       {Text::Replace(Define("item=*.txt"), Base, Base + "/none"),
        "\n? There is no such directory\nNo files found\nFileSet FS defined.\nok"},
+      {Text::Replace(Define("item=*.txt"), Base, "~/none"),
+       "\n? No shell reads ~/none: the home folder is %HOME%/none\nNo files found\nFileSet FS defined.\nok"},
       {Define("item=*.txt", {}, "failifnofiles=true"), "\nNo files found\n! Unable to define fileset, no files found.\nfailed"},
       {"action.fileset.logfiles", "! File set name is not set\nfailed"},
       {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},

@@ -1,6 +1,12 @@
 #include "Core/Actions/FlowControl/IfVariableDefined.h"
 
+#include "Core/Actions/Helpers.h"
+
 namespace Brantex {
+
+bool TMwIfVariableDefined::Validate(TMwActionValidationError& error) {
+  return Require(error, MwVariable, "MwVariable", "The name to look for has not been set");
+}
 
 bool TMwIfVariableDefined::Execute() {
   FDefined = false;

@@ -8,6 +8,7 @@ class TMwIfVariableDefined : public TMwAction, public IDecisionAction {
  public:
   CORVANE_CLASS(TMwIfVariableDefined)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   bool TestResult() override { return FDefined != Invert; }
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [" + MwVariable + "]"; }

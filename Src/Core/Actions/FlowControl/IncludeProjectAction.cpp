@@ -88,6 +88,10 @@ struct TIncludeProjectAction::TInclusion {
 
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
 
+bool TIncludeProjectAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ProjectFile, "Project File", "The project to include has not been set");
+}
+
 bool TIncludeProjectAction::Execute() {
   FIncludedErrors.clear();
   FIncludedErrorAction.clear();

@@ -10,6 +10,7 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
  public:
   CORVANE_CLASS(TIncludeProjectAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   void Loaded() override;

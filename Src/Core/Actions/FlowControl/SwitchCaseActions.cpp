@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
@@ -7,6 +8,10 @@
 namespace Brantex {
 
 // ---- Switch ----------------------------------------------------------------------------------------------------------------------------
+
+bool TMwSwitchAction::Validate(TMwActionValidationError& error) {
+  return AllowBlankValue || Require(error, SwitchValue, "Switch Value", "The value to compare has not been set");
+}
 
 bool TMwSwitchAction::Execute() {
   FCaseFound = false;

@@ -8,6 +8,7 @@ class TMwSwitchAction : public TMwFlowControlAction {
  public:
   CORVANE_CLASS(TMwSwitchAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   // What the Case and Else actions in it ask; a match also counts as the case found.
   bool TestValue(const std::string& caseValue, bool useRegex) { return TestValue(caseValue, useRegex, *this); }
   bool TestValue(const std::string& caseValue, bool useRegex, TMwAction& asker);  // which logs warnings

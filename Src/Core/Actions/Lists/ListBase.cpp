@@ -1,5 +1,6 @@
 #include "Core/Actions/Lists/ListBase.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/Variables/Variable.h"
@@ -155,6 +156,10 @@ bool TMwListGetCountAction::DoListOperation(TMwListObject& list) {
   LogInfo("Items in " + GetTypeText() + ": " + count);
   Save(SaveToVariable, count);
   return true;
+}
+
+bool TMwListInsertAction::Validate(TMwActionValidationError& error) {
+  return Require(error, Index, "Index", "The place of the item has not been set");
 }
 
 bool TMwListInsertAction::DoListOperation(TMwListObject& list) {

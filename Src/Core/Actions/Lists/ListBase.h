@@ -112,6 +112,7 @@ class TMwListInsertAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListInsertAction)
   TMwListInsertAction() : TListBaseAction("Insert item into") {}
+  bool Validate(TMwActionValidationError& error) override;
 
   std::string Item, Index;  // the index counts from 0, the next item to be taken
   bool ExpandVars = false;

@@ -98,7 +98,9 @@ bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
   return true;
 }
 
-bool TMwPropertySetIncAction::Validate(TMwActionValidationError& error) { return ValidateProperty(error, "The Property", TheProperty); }
+bool TMwPropertySetIncAction::Validate(TMwActionValidationError& error) {
+  return Require(error, TheProperty, "TheProperty", "The number has not been set") && ValidateProperty(error, "The Property", TheProperty);
+}
 
 bool TMwPropertySetLogAction::DoPropertySetOperation(IPropertySet& set) {
   for (const std::string& name : set.GetMemberNames()) {
@@ -145,6 +147,7 @@ bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
 bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
   bool isValid = PadLength.empty() || !PadCharacter.empty();
   if (!isValid) error.AddError("Pad Character", "A Pad Character must be specified");
+  isValid &= Require(error, MwVariable, "MwVariable", "The variable has not been set");
   for (const std::string& name : *ChosenProperties) isValid &= ValidateProperty(error, "Chosen Properties", name);
   return isValid;
 }

@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/LoadAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
@@ -45,6 +46,10 @@ bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) 
     LogInfo("[" + name + "]");
   }
   return ReportLoaded();
+}
+
+bool TMwPropertySetLoadFromINIAction::Validate(TMwActionValidationError& error) {
+  return Require(error, INIFilename, "INIFilename", "The ini file has not been set");
 }
 
 bool TMwPropertySetLoadFromRegAction::Validate(TMwActionValidationError& error) { return RequireRegRoot(error, RegRoot); }

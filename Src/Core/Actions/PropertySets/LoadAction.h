@@ -20,6 +20,7 @@ class TMwPropertySetLoadAction : public TPropertySetBaseAction {
 class TMwPropertySetLoadFromINIAction : public TMwPropertySetLoadAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadFromINIAction)
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From [ " + INIFilename + " ]"; }
   TFileName INIFilename;
   std::string Section;

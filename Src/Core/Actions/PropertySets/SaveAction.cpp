@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/SaveAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
@@ -28,6 +29,10 @@ bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   }
   LogSuccess("PropertySet saved.");
   return true;
+}
+
+bool TMwPropertySetSaveToINIAction::Validate(TMwActionValidationError& error) {
+  return Require(error, INIFilename, "INIFilename", "The ini file has not been set");
 }
 
 bool TMwPropertySetSaveToRegAction::Validate(TMwActionValidationError& error) { return RequireRegRoot(error, RegRoot); }

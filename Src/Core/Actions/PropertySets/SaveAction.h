@@ -16,6 +16,7 @@ class TMwPropertySetSaveAction : public TPropertySetBaseAction {
 class TMwPropertySetSaveToINIAction : public TMwPropertySetSaveAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveToINIAction)
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + INIFilename + " ]"; }
   TFileName INIFilename;
   std::string Section;

@@ -17,6 +17,10 @@ bool IsValueOf(const TVariant& value, const std::string& text) {
 
 }  // namespace
 
+bool TMwDefineVariableAction::Validate(TMwActionValidationError& error) {
+  return Require(error, MwVariable, "New Variable Name", "The name of the variable has not been set");
+}
+
 bool TMwDefineVariableAction::Execute() {
   std::string name;
   TExpandedText defaultText = TExpandedText::Own(DefaultValue);

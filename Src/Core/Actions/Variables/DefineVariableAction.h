@@ -9,6 +9,7 @@ class TMwDefineVariableAction : public TMwAction {
   CORVANE_CLASS(TMwDefineVariableAction)
   static constexpr const char* kGroup = "Runtime Defined";  // of the variables that it makes
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ Project : " + MwVariable + "]"; }
   void GetHiddenProperties(TStrings& list) override;
 

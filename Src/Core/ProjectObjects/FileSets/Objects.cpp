@@ -8,6 +8,7 @@
 #include "Core/Utils/OpenFolder.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
+#include "Platform/Place.h"
 
 namespace Brantex {
 
@@ -66,8 +67,8 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
     return false;
   }
   if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
-    const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
-    action->LogWarning(hint.empty() ? "There is no such directory" : hint);
+    const std::string place = MissingPlace(FExpandedBaseDirectory), hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
+    action->LogWarning(!place.empty() ? place : hint.empty() ? "There is no such directory" : hint);
   }
   for (const auto& filter : FFilterList->Items()) {
     if (!filter->Prepare(action)) return false;
@@ -223,7 +224,7 @@ const TClass& TMwFileSetObject::Class() {
   static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject").Deletes()
       .StoredAs("fileset")
       .Published<&T::GetName, &T::SetName>("Name")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Help("The folder in which the patterns begin")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Names<TFolderName>().Help("The folder in which the patterns begin")
       .Published<&T::GetExpandedBaseDirectory>("ExpandedBaseDirectory")
       .Published<&T::GetPatternList, &T::SetPatternList>("PatternList")
       .Published<&T::GetExcludePatternList, &T::SetExcludePatternList>("ExcludePatternList")

@@ -5,10 +5,6 @@
 
 namespace Brantex {
 
-bool TFTPBaseAction::Validate(TMwActionValidationError& error) {
-  return Require(error, ConnectionName, "ConnectionName", "Connection name is not set");
-}
-
 bool TFTPBaseAction::Execute() {
   FToldAbort = false;
   if (ConnectionName.empty()) return FailWith(*this, {"Connection name is not set"});

@@ -8,7 +8,6 @@ class TFTPBaseAction : public TConnectionUser {
  public:
   CORVANE_CLASS(TFTPBaseAction)
   bool Execute() override;
-  bool Validate(TMwActionValidationError& error) override;
   void Terminate() override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConnectionName + " ]"; }
 

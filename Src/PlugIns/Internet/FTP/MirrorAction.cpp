@@ -717,8 +717,7 @@ std::string TFTPMirrorAction::GetFormattedDescription() {
 }
 
 bool TFTPMirrorAction::Validate(TMwActionValidationError& error) {
-  bool isValid = Require(error, ConnectionName, "FTP Connection", "No FTP connection specified.");
-  isValid &= Require(error, LocalDir, "Local Directory", "No local directory specified.");
+  bool isValid = Require(error, LocalDir, "Local Directory", "No local directory specified.");
   if (SpecifyRemoteDir()) isValid &= Require(error, RemoteDir, "Remote Directory", "No remote directory specified.");
   if (UseFileSpec()) isValid &= Require(error, FileSpec, "Include Items", "Must provide at least one file extension to include.");
   if (const std::string fault = FaultyExclusion(*ExcludeList); !fault.empty()) isValid = false, error.AddError("Exclude List", fault);

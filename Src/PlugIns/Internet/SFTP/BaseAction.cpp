@@ -1,6 +1,5 @@
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
-#include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
@@ -23,10 +22,6 @@ const TClass& TSFTPConnectionUser::Class() {
 }
 
 // ---- Steps -----------------------------------------------------------------------------------------------------------------------------
-
-bool TSFTPBaseAction::Validate(TMwActionValidationError& error) {
-  return Require(error, ConnectionName, "ConnectionName", "Connection name is not set");
-}
 
 bool TSFTPBaseAction::Execute() {
   if (ConnectionName.empty()) return LogError("Connection name is not set"), false;

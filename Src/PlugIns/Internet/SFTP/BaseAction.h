@@ -19,7 +19,6 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
  public:
   CORVANE_CLASS(TSFTPBaseAction)
   bool Execute() override;
-  bool Validate(TMwActionValidationError& error) override;
 
   TConnectionName ConnectionName;
   bool AutoReConnect = false;

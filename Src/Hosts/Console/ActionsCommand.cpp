@@ -13,7 +13,6 @@
 #include "Core/Serialization/DSL.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Core/Variables/Variable.h"
-#include "Hosts/Console/ActionSamples.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {
@@ -205,14 +204,23 @@ void ShowParts(std::string_view sample) {
   }
 }
 
+// Its own sample, or that of an action with which it always stands, such as Try for Catch.
+const TClass* FindSample(const TClass& type, const std::string& storedName) {
+  if (!type.Sample.empty()) return &type;
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& other : category->Types) {
+      if (std::ranges::count(Text::SplitLines(other->ActionClass->Sample), storedName)) return other->ActionClass;
+    }
+  }
+  return nullptr;
+}
+
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   std::printf("\nIn a project:\n\n");
-  const auto sample = std::ranges::find_if(
-      kActionSamples, [&](const TActionSample& one) { return std::ranges::count(Text::Split(one.Types, ' '), storedName) > 0; });
-  if (sample != std::end(kActionSamples)) {
-    for (const std::string& line : Text::SplitLines(sample->Text)) std::printf("  %s\n", line.c_str());
-    if (!sample->Note.empty()) std::printf("\n%s\n", std::string(sample->Note).c_str());
-    return ShowParts(sample->Text);
+  if (const TClass* sample = FindSample(*type.ActionClass, storedName)) {
+    for (const std::string& line : Text::SplitLines(sample->Sample)) std::printf("  %s\n", line.c_str());
+    if (!sample->SampleNote.empty()) std::printf("\n%s\n", std::string(sample->SampleNote).c_str());
+    return ShowParts(sample->Sample);
   }
   std::printf("  %s\n  begin\n", storedName.c_str());
   for (const TProperty* property : RequiredProperties(*NewAction(type)))

@@ -158,7 +158,13 @@ const TClass& TMwCDBurnCDAction::Class() {
   static const TClass& info = WithBurning(Describe<T, TMwCDImageAction>("TMwCDBurnCDAction")
           .StoredAs("action.burner.burn")
           .Title("Burn CD/DVD").HelpPage(2130, "Plugins\\BurnCD.html")
-          .Summary("Writes chosen files on a disc."))
+          .Summary("Writes chosen files on a disc.")
+      .Sample(R"(action.burner.burn
+begin
+  cdburner = Writer
+  usefileset = true
+  filesetname = MyFiles
+end)"))
       .Published<&T::ImportSession>("ImportSession").Default(false).Caption("Import Session")
           .Help("Whether the disc keeps what it holds; off: a disc that holds something is a failure")
       .Redeclare("JolietFS").Help("Whether long names and small letters are kept; off: readme.txt becomes README.TXT")
@@ -211,6 +217,12 @@ const TClass& TMwCDCreateISOAction::Class() {
       .StoredAs("action.iso.create")
       .Title("Create ISO Image").HelpPage(2140, "Plugins\\CreateISO.html")
       .Summary("Makes an image file of chosen files.")
+      .Sample(R"(action.iso.create
+begin
+  usefileset = true
+  filesetname = MyFiles
+  isofile = "%PROJECTDIR%/disc.iso"
+end)")
       .Section("Create ISO")
       .Published<&TMwCDCreateISOAction::ISOFile>("ISOFile").Caption("ISO Filename")
           .Help("The image file to make; an older one is replaced");

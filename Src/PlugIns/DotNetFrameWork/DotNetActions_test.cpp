@@ -239,7 +239,6 @@ TEST_F(TDotNetActionsTest, AnAssemblyGoesIntoACacheAndOutAgain) {
 TEST(DotNetPackage, ItsActionsComeBackFromEveryForm) {
   RegisterProjectTypes();
   RegisterDotNetPackage(false);
-  RegisterUnofferedActions(false);
   TestFormsOfAllActions();
 }
 

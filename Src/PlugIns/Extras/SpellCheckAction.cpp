@@ -155,6 +155,12 @@ const TClass& TMwSpellCheckAction::Class() {
       .Title("Spelling Check").HelpPage(7940, "Plugins\\SpellCheck.html")
       .StoredAs("action.spellcheck")
       .Summary("Looks for words that no dictionary knows in a file, a file set or a text. Without a dictionary every word is unknown.")
+      .Sample(R"(action.spellcheck
+begin
+  sourcefile = "%PROJECTDIR%/letter.txt"
+  dictionaries = "/usr/share/hunspell/en_US.dic"
+  logunknownwords = true
+end)")
       .Published<&T::Source>("Source").Default(scFile).Help("What is checked")
       .Published<&T::SourceFile>("SourceFile")
       .Published<&T::SourceFileSet>("SourceFileSet")

@@ -100,6 +100,12 @@ const TClass& TDateDiffAction::Class() {
       .Title("Get DateTime Difference")
       .StoredAs("tdatediffaction")
       .Summary("Measures the time between two dates.")
+      .Sample(R"(tdatediffaction
+begin
+  startdatevariablename = STARTED
+  resulttype = Minutes
+  resultvariablename = NAME
+end)")
       .Published<&T::StartDateVariableName>("StartDateVariableName")
           .Help("The variable with the first date; it may be a text such as 2026-01-31 18:30:00")
       .Published<&T::EndDateVariableName>("EndDateVariableName")

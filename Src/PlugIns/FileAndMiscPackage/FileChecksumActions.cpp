@@ -116,6 +116,11 @@ const TClass& TMwFileCRCAction::Class() {
       .Title("Calculate File CRC32", "Checksum").HelpPage(3290, "Plugins\\FileCRC.html")
       .StoredAs("tmwfilecrcaction")
       .Summary("Computes the CRC32 of a file, and compares it.")
+      .Sample(R"(tmwfilecrcaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  mwvariable = NAME
+end)")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC")
@@ -138,6 +143,11 @@ const TClass& TMwFileMD5Action::Class() {
       .Title("Calculate File MD5", "Checksum").HelpPage(3300, "Plugins\\FileMD5.html")
       .StoredAs("tmwfilemd5action")
       .Summary("Computes the MD5 sum of a file, and compares it.")
+      .Sample(R"(tmwfilemd5action
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  mwvariable = NAME
+end)")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The MD5 sum to expect; needs failifdifftomd5")

@@ -30,6 +30,11 @@ const TClass& TFileHashAction::Class() {
       .Title("Get File Hash", "Checksum SHA").HelpPage(3301)
       .StoredAs("tfilehashaction")
       .Summary("Computes a hash of a file.")
+      .Sample(R"(tfilehashaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  variable = NAME
+end)")
       .Published<&T::FileName>("FileName").Help("The file")
       .Published<&T::Variable>("Variable").Help("Gets the hash")
       .Published<&T::Algorithm>("Algorithm").Help("How it is computed")

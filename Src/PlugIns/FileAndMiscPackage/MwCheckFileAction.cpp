@@ -74,6 +74,12 @@ const TClass& TFileExistsAction::Class() {
       .Title("If File/Folder Exists", "Directory FileSet Check").HelpPage(551, "Plugins\\CheckFileExists.html")
       .StoredAs("tfileexistsaction")
       .Summary("Fails when a file or folder is missing, or is there, or only puts into a variable whether it is there.")
+      .Sample(R"(tfileexistsaction
+begin
+  fileordirectory = "%PROJECTDIR%/file.txt"
+  existsmode = feIgnore
+  variable = NAME
+end)")
       .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored().Hidden()
       .Section("Check if File/Dir Exists")
       .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory")

@@ -83,6 +83,11 @@ const TClass& TMwCloseProcessAction::Class() {
       .Title("Close Process", "Window").HelpPage(5550, "Plugins\\CloseProcess.html")
       .StoredAs("tmwcloseprocessaction")
       .Summary("Asks a program to end.")
+      .Sample(R"(tmwcloseprocessaction
+begin
+  processid = "%NAME%"
+  timeout = true
+end)")
       .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored().Hidden()
       .Section("Close Process")
       .Published<&T::ProcessID>("ProcessID").Caption("Process ID")

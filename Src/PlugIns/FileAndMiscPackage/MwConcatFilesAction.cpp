@@ -131,6 +131,13 @@ const TClass& TConcatAction::Class() {
       .Title("Concatenate Files", "join").HelpPage(1610, "Plugins\\ConcatenateFiles.html")
       .StoredAs("tconcataction")
       .Summary("Puts two files behind each other into one.")
+      .Sample(R"(tconcataction
+begin
+  sourcefile1 = "%PROJECTDIR%/first.txt"
+  sourcefile2 = "%PROJECTDIR%/second.txt"
+  destinationfile = "%PROJECTDIR%/both.txt"
+  destexistsaction = OverwriteIfExists
+end)")
       .Section("Concatenate Files")
       .Published<&T::SourceFile1>("SourceFile1").Caption("Source File 1").Help("Source file 1 path/name")
       .Published<&T::SourceFile2>("SourceFile2").Caption("Source File 2")

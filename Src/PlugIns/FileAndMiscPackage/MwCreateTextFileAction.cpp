@@ -50,6 +50,13 @@ const TClass& TMwCreateTextFileAction::Class() {
       .Title("Create Text File", "New").HelpPage(3220, "Plugins\\CreateTextFile.html")
       .StoredAs("tmwcreatetextfileaction")
       .Summary("Makes a text file.")
+      .Sample(R"(tmwcreatetextfileaction
+begin
+  newfilename = "%PROJECTDIR%/file.txt"
+  filecontents = "The first line, with the value of NAME: %NAME%" +
+                 "The second line"
+  overwriteexisting = true
+end)")
       .Published<&T::Encoding>("Encoding").Help("The encoding of the file")
       .Published<&T::WriteBOM>("WriteBOM").Help("Whether it begins with a byte-order mark")
       .Section("Create Text File")

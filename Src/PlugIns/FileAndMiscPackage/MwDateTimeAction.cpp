@@ -126,6 +126,11 @@ const TClass& TDateTimeAction::Class() {
       .Title("Get DateTime").HelpPage(1560, "Plugins\\GetDateTime.html")
       .StoredAs("tdatetimeaction")
       .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
+      .Sample(R"(tdatetimeaction
+begin
+  dateformat = "yyyy-mm-dd hh:nn"
+  mwvariable = NAME
+end)")
       .Published<&T::DateSource>("DateSource")
           .Help("The date to begin with")
       .Section("DateTime")

@@ -57,6 +57,11 @@ const TClass& TCreateDirectoryAction::Class() {
       .StoredAs("tcreatedirectoryaction")
       .Title("Create Directory", "Folder mkdir").HelpPage(552, "Plugins\\CreateDirectory.html")
       .Summary("Makes a folder.")
+      .Sample(R"(tcreatedirectoryaction
+begin
+  fileordirectory = "%PROJECTDIR%/new/folder"
+  force = true
+end)")
       .Section("Create Directory")
       .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new folder to create.")
       .Redeclare("Force").Caption("Force Directories").Help("Whether missing folders above it are made too");
@@ -118,6 +123,11 @@ const TClass& TDeleteDirectoryAction::Class() {
       .Title("Delete Directory", "Folder rm remove rmdir").HelpPage(553, "Plugins\\DeleteDirectory.html")
       .StoredAs("tdeletedirectoryaction")
       .Summary("Deletes a folder.")
+      .Sample(R"(tdeletedirectoryaction
+begin
+  fileordirectory = "%PROJECTDIR%/folder"
+  deletetree = true
+end)")
       .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes")
       .Published<&T::FailIfNoDirectory>("FailIfNoDirectory").Help("Whether a missing folder is a failure")
       .Redeclare("Force").Hidden()

@@ -54,6 +54,11 @@ const TClass& TDiskInfoAction::Class() {
       .Title("Get Disk Free Space", "Drive").HelpPage(1570, "Plugins\\DiskFreeSpace.html")
       .StoredAs("tdiskinfoaction")
       .Summary("Puts the free space of a disk into a variable.")
+      .Sample(R"(tdiskinfoaction
+begin
+  drive = "/srv"
+  mwvariable = NAME
+end)")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
           .Help("A folder of the disk, such as /srv or %PROJECTDIR%. C means the disk of the folder /")

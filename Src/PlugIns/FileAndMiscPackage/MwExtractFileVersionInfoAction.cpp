@@ -89,6 +89,11 @@ const TClass& TMwExtractFileVerInfoAction::Class() {
       .Title("Extract Version Info").HelpPage(3280, "Plugins\\ExtractFileVersion.html")
       .StoredAs("tmwextractfileverinfoaction")
       .Summary("Reads the version information of a Windows program or library.")
+      .Sample(R"(tmwextractfileverinfoaction
+begin
+  filename = "%PROJECTDIR%/program.exe"
+  verinfolist = "FileVersion=NAME"
+end)")
       .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing").Help("Whether a file without version information is no failure")
       .Published<&T::FileName>("FileName").Caption("Filename").Help("The name of the file to query for version information")
       .Published<&T::VerInfoList>("VerInfoList").Caption("Version Info List")

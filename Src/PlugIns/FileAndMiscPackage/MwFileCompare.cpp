@@ -91,6 +91,15 @@ const TClass& TMwFileCompareAction::Class() {
       .Title("File Compare").HelpPage(6090, "Plugins\\FileCompare.html")
       .StoredAs("tmwfilecompareaction")
       .Summary("Compares two files; runs its children, or fails, by whether they differ.")
+      .Sample(R"(tmwfilecompareaction
+begin
+  filea = "%PROJECTDIR%/file.txt"
+  fileb = "%PROJECTDIR%/copy/file.txt"
+  action.group
+  begin
+    description = "What to do when they differ"
+  end
+end)")
       .Section("File Compare")
       .Published<&T::FileA>("FileA").Caption("File A").Help("The path/name to File A")
       .Published<&T::FileB>("FileB").Caption("File B").Help("The path/name to File B")

@@ -66,6 +66,15 @@ const TClass& TFolderIterator::Class() {
       .Title("Folder Iterator").HelpPage(3210, "Plugins\\FolderIterator.html")
       .StoredAs("tfolderiterator")
       .Summary("Runs its children once for each folder in a folder.")
+      .Sample(R"(tfolderiterator
+begin
+  startingfolder = "%PROJECTDIR%"
+  variablename = NAME
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").Caption("Iterator Variable")
           .Help("The variable that gets the path of each folder")
       .Published<&T::StartingFolder>("StartingFolder").Caption("Starting Folder")

@@ -74,6 +74,11 @@ const TClass& TMwGetFileSizeAction::Class() {
       .Title("Get File Size").HelpPage(8230, "Plugins\\GetFileSize.html")
       .StoredAs("tmwgetfilesizeaction")
       .Summary("Adds up the sizes of files.")
+      .Sample(R"(tmwgetfilesizeaction
+begin
+  filename = "%PROJECTDIR%/*.txt"
+  valueinbytesvariable = NAME
+end)")
       .Section("File Size")
       .Published<&T::FileName>("FileName").Caption("Filename")
           .Help("A file, a mask such as /srv/*.iso, or a folder with \"/\" at its end for all in it. What is missing counts as 0 bytes")

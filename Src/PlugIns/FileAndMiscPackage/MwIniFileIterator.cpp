@@ -76,6 +76,18 @@ const TClass& TIniFileIterator::Class() {
       .Title("Ini File Iterator").HelpPage(3330, "Plugins\\IniFileIterator.html")
       .StoredAs("tinifileiterator")
       .Summary("Runs its children once for each section of an ini file, or for each entry of one section.")
+      .Sample(R"(tinifileiterator
+begin
+  inifilename = "%PROJECTDIR%/app.ini"
+  iteratormode = iiValues
+  sectionname = Servers
+  namevariable = NAME
+  valuevariable = VALUE
+  action.group
+  begin
+    description = "What to do with %NAME% and %VALUE%"
+  end
+end)")
       .Published<&T::IniFilename>("IniFilename").Help("The ini file")
       .Published<&T::IteratorMode>("IteratorMode").Help("What it goes through")
       .Published<&T::SectionsVar>("SectionsVar").Help("Gets the name of the section, with iiSections")

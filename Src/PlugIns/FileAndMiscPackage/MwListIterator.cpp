@@ -53,6 +53,16 @@ const TClass& TMwListIterator::Class() {
       .Title("List Iterator").HelpPage(3140, "Plugins\\ListIterator.html")
       .StoredAs("tmwlistiterator")
       .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
+      .Sample(R"(tmwlistiterator
+begin
+  mwvariable = NAME
+  listofitems = "the first" +
+                "the second"
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
       .Published<&T::ListOfItems>("ListOfItems").Caption("Item List")

@@ -58,6 +58,11 @@ const TClass& TMwLogVariablesAction::Class() {
       .Title("Log Variable Values").HelpPage(6170, "Plugins\\LogVariableValues.html")
       .StoredAs("tmwlogvariablesaction")
       .Summary("Writes the values of variables into the log.")
+      .Sample(R"(tmwlogvariablesaction
+begin
+  variablestolog = "NAME" +
+                   "VALUE"
+end)")
       .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString").Hidden()
       .Section("Log Variable Values")
       .Published<&T::VariablesToLog>("VariablesToLog").NotStored().Caption("Variables To Log")

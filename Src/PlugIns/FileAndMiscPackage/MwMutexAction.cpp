@@ -150,6 +150,15 @@ const TClass& TMwMutexAction::Class() {
       .StoredAs("tmwmutexaction")
       .Summary("Runs its children while nobody else has the same lock, neither another run nor another branch of this one. Persistent variables "
                "that this run hasn't changed get the values that others have given them meanwhile.")
+      .Sample(R"(tmwmutexaction
+begin
+  mode = mmGlobalMutex
+  mutexname = "backup of the shop"
+  action.group
+  begin
+    description = "What only one may do at a time"
+  end
+end)")
       .Published<&T::Mode>("Mode").Help("What is locked")
       .Published<&T::FileName>("FileName").Help("For mmFileLock: the file to lock")
       .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects of this machine that share the lock. Containers and several machines need "

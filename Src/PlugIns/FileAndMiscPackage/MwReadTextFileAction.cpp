@@ -62,6 +62,12 @@ const TClass& TMwReadTextFileAction::Class() {
       .Title("Read Text File").HelpPage(3260, "Plugins\\ReadTextFile.html")
       .StoredAs("tmwreadtextfileaction")
       .Summary("Reads a text file into a variable, or line by line into the script OnReadLine.")
+      .Sample(R"(tmwreadtextfileaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  putcontentsinvar = true
+  mwvariable = NAME
+end)")
       .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Has no effect here: others may always write to the file").NoEffect()
       .Section("Read Text File")
       .Published<&T::FileName>("FileName").Caption("File Name").Help("Name of file to read")

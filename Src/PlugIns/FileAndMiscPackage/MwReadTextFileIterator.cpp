@@ -30,6 +30,15 @@ const TClass& TReadTextFileIterator::Class() {
       .Title("File Contents Iterator").HelpPage(3270, "Plugins\\ReadFileIterator.html")
       .StoredAs("treadtextfileiterator")
       .Summary("Runs its children once for each line of a text file.")
+      .Sample(R"(treadtextfileiterator
+begin
+  textfilename = "%PROJECTDIR%/file.txt"
+  mwvariable = NAME
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored().Hidden()
       .Published<&T::TextFileName>("TextFileName").Help("The text file")
       .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()

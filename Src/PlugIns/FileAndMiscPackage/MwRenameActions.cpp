@@ -131,6 +131,12 @@ const TClass& TRenameDirAction::Class() {
       .Title("Rename File or Directory").HelpPage(2460, "Plugins\\RenameDirectory.html")
       .StoredAs("trenamediraction")
       .Summary("Gives a file or folder another name.")
+      .Sample(R"(trenamediraction
+begin
+  renamedir = false
+  sourcefile = "%PROJECTDIR%/file.txt"
+  newdirname = old.txt
+end)")
       .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced; a folder never is")
       .Section("Rename File or Directory")
       .Published<&T::SourceDirectory>("SourceDirectory").Caption("Source Directory")

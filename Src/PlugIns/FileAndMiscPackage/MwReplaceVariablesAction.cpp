@@ -147,6 +147,12 @@ const TClass& TMwReplaceVariablesAction::Class() {
       .Title("Replace Variables").HelpPage(7770, "Plugins\\ReplaceVars.html")
       .StoredAs("tmwreplacevariablesaction")
       .Summary("Replaces the variables in a file or a variable by their values: a template is filled in.")
+      .Sample(R"(tmwreplacevariablesaction
+begin
+  sourcefile = "%PROJECTDIR%/letter.txt"
+  writebacktosource = false
+  destfile = "%PROJECTDIR%/letter to %NAME%.txt"
+end)")
       .Published<&T::SourceFile>("SourceFile").Help("The file with the template")
       .Published<&T::SourceType>("SourceType").Help("Whether the template is a file or a variable")
       .Published<&T::SourceVariable>("SourceVariable").Help("The variable with the template")

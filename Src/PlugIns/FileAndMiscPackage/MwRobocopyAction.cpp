@@ -154,6 +154,12 @@ const TClass& TMwRobocopyJobAction::Class() {
       .StoredAs("tmwrobocopyjobaction")
       .Title("Run Robocopy Job").HelpPage(3251, "Plugins\\RobocopyJob.html")
       .Summary("Copies as one or more job files say.")
+      .Sample(R"(tmwrobocopyjobaction
+begin
+  sourcedir = "%PROJECTDIR%/folder"
+  destdir = "%PROJECTDIR%/copy"
+  jobfiles = "%PROJECTDIR%/backup.rcj"
+end)")
       .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles")
           .Help("The job files, one in each line. In a job each option and each of its values has a line: /S, /XF, *.tmp");
   return info;

@@ -70,6 +70,11 @@ const TClass& TMwShellExecute::Class() {
   using T = TMwShellExecute;
   static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")
       .Summary("Opens or prints a file with the program that the system has for it.")
+      .Sample(R"(tmwshellexecute
+begin
+  filespec = "%PROJECTDIR%/letter.pdf"
+  action = print
+end)")
       .Title("Shell Execute").HelpPage(3200, "Plugins\\ShellExecute.html")
       .StoredAs("tmwshellexecute")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>()

@@ -90,6 +90,11 @@ const TClass& TMwSortAction::Class() {
       .Title("Sort Text List").HelpPage(33000, "Plugins\\SortText.html")
       .StoredAs("tmwsortaction")
       .Summary("Sorts the lines of a text or of a text file into a variable.")
+      .Sample(R"(tmwsortaction
+begin
+  sourcetext = "%NAME%"
+  outvariable = SORTED
+end)")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&T::FileName>("FileName").Caption("FileName").Help("The text file to sort, with usefile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the lines stand in a file; otherwise in sourcetext")

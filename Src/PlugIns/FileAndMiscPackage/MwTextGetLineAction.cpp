@@ -80,6 +80,15 @@ const TClass& TMwTextGetLineAction::Class() {
       .Title("Get Text At Index")
       .StoredAs("tmwtextgetlineaction")
       .Summary("Puts one line of a text, or one item between separators, into a variable.")
+      .Sample(R"(tmwtextgetlineaction
+begin
+  sourcetext = "%NAME%"
+  linetoget = tlIndex
+  lineindex = 1
+  lineseptype = tlsCustom
+  customlinesepchar = ";"
+  outvariable = SECOND
+end)")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&T::FileName>("FileName").Caption("Filename").Help("The text file, with usefile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")

@@ -191,6 +191,13 @@ const TClass& TTextReplaceAction::Class() {
       .Title("Text Replace (Deprecated)").HelpPage(1290, "Plugins\\TextReplace.html")
       .StoredAs("ttextreplaceaction")
       .Summary("Replaces a text in a file. Text Find / Replace does the same and more.")
+      .Sample(R"(ttextreplaceaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  doreplacetext = true
+  searchtext = "the old text"
+  replacetext = "the new text"
+end)")
       .Published<&T::MatchRegularExpression>("MatchRegularExpression").Help("Whether the text to look for is a regular expression")
       .Published<&T::FailOnFewReplacements>("FailOnFewReplacements").Help("Whether too few replacements are a failure")
       .Published<&T::FailMinimumCount>("FailMinimumCount").Help("How many there must be")

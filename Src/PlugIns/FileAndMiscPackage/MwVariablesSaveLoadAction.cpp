@@ -195,6 +195,11 @@ const TClass& TMwVariablesSaveAction::Class() {
       .Title("Save Variables to INI").HelpPage(3170)
       .StoredAs("tmwvariablessaveaction")
       .Summary("Writes the values of variables to an ini file.")
+      .Sample(R"(tmwvariablessaveaction
+begin
+  inifile = "%PROJECTDIR%/values.ini"
+  variables = NAME
+end)")
       .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written, those of the environment too")
       .Published<&T::EraseSection>("EraseSection").Caption("Erase Section")
           .Help("Whether all that the section holds is deleted first, also what others have written there")
@@ -347,6 +352,11 @@ const TClass& TMwVariablesLoadAction::Class() {
       .Title("Load Variables from INI").HelpPage(3180)
       .StoredAs("tmwvariablesloadaction")
       .Summary("Reads the values of variables from an ini file.")
+      .Sample(R"(tmwvariablesloadaction
+begin
+  inifile = "%PROJECTDIR%/values.ini"
+  variables = NAME
+end)")
       .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined").Caption("Fail if Variable not defined")
           .Help("Whether a name that no variable has is a failure")
       .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile").Caption("Fail if Variable not in INI file")

@@ -80,6 +80,12 @@ const TClass& TMwWriteToTextFileAction::Class() {
       .Title("Write to Text File", "append").HelpPage(3230, "Plugins\\WriteToTextFile.html")
       .StoredAs("tmwwritetotextfileaction")
       .Summary("Adds a text to a text file, at its end or its start, or replaces what it holds.")
+      .Sample(R"(tmwwritetotextfileaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  newcontent = "One more line: %NAME%"
+  createifnotexists = true
+end)")
       .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
       .Published<&T::IgnoreNoContent>("IgnoreNoContent").Help("Whether an empty text is no failure")
       .Published<&T::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")

@@ -118,6 +118,12 @@ const TClass& TMwXCopyAction::Class() {
       .Title("XCopy", "Backup").HelpPage(3240, "Plugins\\XCopy.html")
       .StoredAs("tmwxcopyaction")
       .Summary("Copies files and folders, choosing them by date and attributes.")
+      .Sample(R"(tmwxcopyaction
+begin
+  source = "%PROJECTDIR%/folder/*"
+  destination = "%PROJECTDIR%/copy"
+  xcopymode = mdRecursive
+end)")
       .Published<&T::Source>("Source").Help("What to copy, perhaps with wildcards")
       .Published<&T::Destination>("Destination").Help("Where to")
       .Published<&T::ExcludeFiles>("ExcludeFiles")

@@ -506,6 +506,26 @@ const TClass& TEmailAction::Class() {
       .Title("Send Email").HelpPage(800, "Plugins\\SendEmail.html")
       .StoredAs("action.smtp.send")
       .Summary("Sends a mail, with files if you like: one to all recipients, or one to each of them.")
+      .Sample(R"(action.smtp.send
+begin
+  host = mail.example.com
+  subject = "The backup of %NAME%"
+  bodyobject = "The first line" +
+               "The second line"
+  email.address
+  begin
+    addresstype = from
+    address = me@example.com
+  end
+  email.list
+  begin
+    listtype = recipients
+    email.address
+    begin
+      address = you@example.com
+    end
+  end
+end)")
       .Section("Address")
       .Published<&T::From>("From").NotStored()
       .Published<&T::Sender>("Sender").NotStored().Help("Who sends it for the one in From")

@@ -106,6 +106,15 @@ const TClass& TMwNNTPAction::Class() {
       .Title("NNTP News Post").HelpPage(2780, "Plugins\\PostToNewsgroup.html")
       .StoredAs("action.nntp.post")
       .Summary("Posts an article to newsgroups.")
+      .Sample(R"(action.nntp.post
+begin
+  newsserver = news.example.com
+  groups = "team.builds"
+  sendername = "Nightly build"
+  emailaddress = me@example.com
+  subject = "Build %NAME%"
+  body = "..."
+end)")
       .Section("Message")
       .Published<&T::Subject>("Subject")
       .Published<&T::Body>("Body")

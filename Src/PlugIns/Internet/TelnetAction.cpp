@@ -185,6 +185,22 @@ const TClass& TTelnetClientAction::Class() {
       .StoredAs("telnet.client")
       .Summary("Works on the console of a Telnet server. Each step is a telnet.scriptitem with waitfor, sendtext and waittimeout "
                "(milliseconds).")
+      .Sample(R"(telnet.client
+begin
+  host = console.example.com
+  username = me
+  telnet.scriptitem
+  begin
+    waitfor = "login:"
+    sendtext = @USERNAME
+  end
+  telnet.scriptitem
+  begin
+    waitfor = "$$ "
+    sendtext = "uptime"
+    waittimeout = 5000
+  end
+end)")
       .Section("Telnet host")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(23)

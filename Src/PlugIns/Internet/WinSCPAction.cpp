@@ -130,6 +130,16 @@ const TClass& TWinSCPAction::Class() {
       .Title("WinSCP Run Script").HelpPage(29020)
       .StoredAs("action.winscp.runscript")
       .Summary("Runs a transfer script through the WinSCP client, which the machine's options must name.")
+      .Sample(R"(action.winscp.runscript
+begin
+  protocol = SFTP
+  hostname = sftp.example.com
+  port = 22
+  username = me
+  script = "open $WINSCP_PROTOCOL$://$WINSCP_USER$@$WINSCP_HOST$:$WINSCP_PORT$" +
+           "put report.csv" +
+           "exit"
+end)")
       .Section("Connection")
       .Published<&T::Protocol>("Protocol").Help("$WINSCP_PROTOCOL$ in the script")
       .Published<&T::HostName>("HostName").Caption("Host").Help("$WINSCP_HOST$ in the script")

@@ -33,6 +33,14 @@ const TClass& TMwIfVariableDefined::Class() {
       .StoredAs("action.variable.ifdefined")
       .Title("If Variable Defined").HelpPage(5190, "IfVariableDefined.html")
       .Summary("Runs its children when there is a variable of this name, even if it is empty.")
+      .Sample(R"(action.variable.ifdefined
+begin
+  mwvariable = NAME
+  action.group
+  begin
+    description = "What to do when there is one"
+  end
+end)")
       .Published<&TMwIfVariableDefined::FailIfNotDefined>("FailIfNotDefined")
           .Help("Whether the action fails when the children would not run")
       .Published<&TMwIfVariableDefined::MwVariable>("MwVariable").Help("The name to look for")

@@ -511,6 +511,13 @@ const TClass& TIncludeProjectAction::Class() {
       .StoredAs("action.project.include")
       .Title("Include Project", "Run Call Corvane").HelpPage(501, "IncludeMwProject.html")
       .Summary("Runs another project as a part of this one.")
+      .Sample(R"(action.project.include
+begin
+  projectfile = "%PROJECTDIR%/other.cvp5"
+  runactionlist = "Name of the list"
+  parameters = "TARGET=staging" +
+               "CONFIG=%NAME%"
+end)")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
           .Help("Whether the log shows the values that the other project gets")
       .Section("Include Project")

@@ -188,6 +188,17 @@ const TClass& TMwParallelGroupAction::Class() {
       .StoredAs("action.group.parallel")
       .Title("ASync Action Group", "Parallel Thread Multiple").HelpPage(5280, "Async.html")
       .Summary("Runs its children at the same time and waits for all of them.")
+      .Sample(R"(action.group.parallel
+begin
+  trundoscmdaction
+  begin
+    command = "..."
+  end
+  trundoscmdaction
+  begin
+    command = "..."
+  end
+end)")
       .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync").Help("Whether the children run one after another all the same")
       .Published<&TMwParallelGroupAction::GetThreadStartDelay, &TMwParallelGroupAction::SetThreadStartDelay>("ThreadStartDelay").NotStored()
           .Help("How long to wait between the starts, in whole seconds")

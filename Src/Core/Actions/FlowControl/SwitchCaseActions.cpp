@@ -42,6 +42,25 @@ const TClass& TMwSwitchAction::Class() {
       .StoredAs("action.switch")
       .Title("Switch").HelpPage(3020, "SwitchCase.html")
       .Summary("Runs the first Case among its children that has its value.")
+      .Sample(R"(action.switch
+begin
+  switchvalue = "%NAME%"
+  action.case
+  begin
+    casevalue = "..."
+    action.group
+    begin
+      description = "What to do then"
+    end
+  end
+  action.else
+  begin
+    action.group
+    begin
+      description = "What to do for all other values"
+    end
+  end
+end)")
       .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue")
           .Help("Whether the value may be empty; otherwise the Switch fails then")
       .Published<&TMwSwitchAction::SwitchValue>("SwitchValue").Caption("Switch Value")

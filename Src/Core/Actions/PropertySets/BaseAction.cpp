@@ -187,6 +187,14 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
       .StoredAs("action.propertyset.setvalues")
       .Title("PropertySet assign properties").HelpPage(4780)
       .Summary("Gives values to a property set.")
+      .Sample(R"(action.propertyset.setvalues
+begin
+  propertysetname = VERSION
+  valuestoset = "majorversion=True" +
+                "minorversion=True"
+  setvaluesto = "5" +
+                "1"
+end)")
       .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("The properties to set, as lines majorversion=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
           .Help("The new values, as many lines as valuestoset has, in the same order");
@@ -199,6 +207,14 @@ const TClass& TMwPropertySetToVariableAction::Class() {
       .Title("PropertySet to Variable").HelpPage(4790)
       .StoredAs("action.propertyset.tovariable")
       .Summary("Joins values of a property set to one text, such as 5.02.17.")
+      .Sample(R"(action.propertyset.tovariable
+begin
+  propertysetname = VERSION
+  chosenproperties = "majorversion" +
+                     "buildversion"
+  separator = "."
+  mwvariable = NAME
+end)")
       .Published<&T::ChosenProperties>("ChosenProperties").Help("The names of the values, one in each line, such as majorversion")
       .Published<&T::MwVariable>("MwVariable").Help("Gets the text")
       .Published<&T::Prefix>("Prefix").Help("What stands before it")

@@ -101,6 +101,12 @@ const TClass& TMwPropertySetLoadFromINIAction::Class() {
       .StoredAs("action.propertyset.loadfromini")
       .Title("PropertySet load from INI file").HelpPage(4730)
       .Summary("Reads the values of a property set from a section of an ini file.")
+      .Sample(R"(action.propertyset.loadfromini
+begin
+  propertysetname = VERSION
+  inifilename = "%PROJECTDIR%/version.ini"
+  section = Version
+end)")
       .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether a missing file or section is a failure")
       .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Help("The ini file")
@@ -114,6 +120,12 @@ const TClass& TMwPropertySetLoadFromRegAction::Class() {
       .StoredAs("action.propertyset.loadfromreg")
       .Title("PropertySet load from registry").HelpPage(4740)
       .Summary("Reads the values of a property set from the registry.")
+      .Sample(R"(action.propertyset.loadfromreg
+begin
+  propertysetname = VERSION
+  regroot = 2147483649
+  regkey = "Software\\MyTeam\\Version"
+end)")
       .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot")
           .Help("2147483649 for HKEY_CURRENT_USER or 2147483650 for HKEY_LOCAL_MACHINE; it must be given")
       .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version")
@@ -128,6 +140,10 @@ const TClass& TMwPropertySetLoadFromMWDAction::Class() {
       .StoredAs("action.propertyset.loadfrommwd")
       .Title("PropertySet load from proj info").HelpPage(4750)
       .Summary("Reads the values that PropertySet save to proj info has kept in an earlier run.")
+      .Sample(R"(action.propertyset.loadfrommwd
+begin
+  propertysetname = VERSION
+end)")
       .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether it is a failure when nothing was kept")
       .Redeclare("ValuesToSet")

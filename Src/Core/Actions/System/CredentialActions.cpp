@@ -50,6 +50,11 @@ const TClass& TWindowsCredentialWriteAction::Class() {
       .Title("Windows Cred Manager Write", "credentials write windows password").HelpPage(50100)
       .StoredAs("action.windows.cred.write")
       .Summary("Keeps a user name and a secret in the credential store of the user who runs the project.")
+      .Sample(R"(action.windows.cred.write
+begin
+  application = "backup server"
+  username = me
+end)", R"(It needs a secret, too: "corvane encrypt Build.cvp5 action.windows.cred.write.secret" makes its line.)")
       .Published<&T::Application>("Application").Help("Any name by which the entry is known, such as backup server")
       .Published<&T::UserName>("UserName").Help("The user name to keep")
       .Published<&T::Secret>("Secret").Encrypted()

@@ -153,6 +153,10 @@ const TClass& TExportLogAction::Class() {
       .Title("Export Log to File", "Report").HelpPage(1340, "ExportLog.html")
       .StoredAs("action.log.export")
       .Summary("Writes the log of the run, as far as it is, to a file.")
+      .Sample(R"(action.log.export
+begin
+  outputfile = "%PROJECTDIR%/log.html"
+end)")
       .Published<&T::ActionListID>("ActionListID").Hidden()
           .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList").Needs("exportfragment=expActionList")
       .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name

@@ -41,6 +41,10 @@ const TClass& TMwSetBuildStatusMessage::Class() {
       .StoredAs("action.setstatus")
       .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
       .Summary("Reports a message as the state of the run. Neither the runner nor the editor shows it.")
+      .Sample(R"(action.setstatus
+begin
+  statusmessage = "Half of it is done"
+end)")
       .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
       .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
       .Published<&TMwSetBuildStatusMessage::IsBold>("IsBold")

@@ -54,6 +54,12 @@ const TClass& TAppendToVariableAction::Class() {
       .StoredAs("action.variable.append")
       .Title("Append To Variable", "Assign Modify Set Variable").HelpPage(-1, "Plugins\\AppendVariable.html")
       .Summary("Adds a text at the end of a variable.")
+      .Sample(R"(action.variable.append
+begin
+  variablename = NAME
+  newvalue = "..."
+  separator = sepCRLF
+end)")
       .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored().Hidden()
       .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored().Hidden()
       .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored().Hidden()  // its older name

@@ -115,6 +115,11 @@ const TClass& TMwDefineVariableAction::Class() {
       .StoredAs("action.variable.define")
       .Title("Define Variable (Deprecated)").HelpPage(5240, "DefineVariable.html")
       .Summary("Makes a variable while the project runs. A variable of the project itself does the same and is easier to find.")
+      .Sample(R"(action.variable.define
+begin
+  mwvariable = NEWNAME
+  defaultvalue = "..."
+end)")
       .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
           .Help("Whether a variable that is there already takes over these settings")
       .Published<&TMwDefineVariableAction::FormatString>("FormatString")

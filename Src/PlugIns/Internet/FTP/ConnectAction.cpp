@@ -114,6 +114,25 @@ const TClass& TFTPConnectionAction::Class() {
       .Title("FTP Connect").HelpPage(5800, "Plugins\\FTPActions.html")
       .StoredAs("action.ftp.connect")
       .Summary("Connects to an FTP server, for the FTP actions that follow.")
+      .Sample(R"(action.ftp.connect
+begin
+  ftpconnectionname = MyServer
+  ftphost = ftp.example.com
+  userid = me
+  passive = true
+  usessl = true
+  encryptdatachannel = true
+end
+action.ftp.upload.file
+begin
+  connectionname = MyServer
+  localdir = "%PROJECTDIR%/site"
+  filespec = *.html
+end
+action.ftp.disconnect
+begin
+  connectionname = MyServer
+end)", R"("corvane encrypt Build.cvp5 action.ftp.connect.cookie" makes the line with the password.)")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("FTPConnectionName").Caption("Connection name")
           .Help("A name of your choice, by which the other FTP actions find the connection")
       .Section("Server")

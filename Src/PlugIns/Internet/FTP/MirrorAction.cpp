@@ -780,6 +780,28 @@ const TClass& TFTPMirrorAction::Class() {
       .StoredAs("action.ftp.mirror")
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "
                "checks.")
+      .Sample(R"(action.ftp.mirror
+begin
+  connectionname = MyServer
+  localdir = "%PROJECTDIR%/site"
+  specifyremotedir = true
+  remotedir = /www
+  recursive = true
+  mirrordatetime = true
+  checkfiledate = true
+  checkfilesize = true
+  excludelist = "File Mask=*.bak" +
+                "File Name=.env"
+  ftp.retry.options
+  begin
+    transfermaxretries = 3
+    retrytransferonallerrors = true
+  end
+  ftp.logging.options
+  begin
+    progressloggingenabled = false
+  end
+end)")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
           .Help("Which side changes")
       .Published<&T::LocalDir>("LocalDir").Help("The folder here; it must be there, also when files are fetched")

@@ -386,6 +386,21 @@ const TClass& TFTPAction::Class() {
       .StoredAs("action.ftp.script")
       .Summary("Does a few steps on an FTP server in one login: ftp.script.changedir, changeup, getcurrentdir, listdir, makedir, "
                "deletedir, uploadfile, downloadfile, renamefile, deltefile and filesize. New projects use FTP Connect and its steps.")
+      .Sample(R"(action.ftp.script
+begin
+  host = ftp.example.com
+  userid = me
+  passive = true
+  ftp.script.changedir
+  begin
+    remotedir = /www
+  end
+  ftp.script.uploadfile
+  begin
+    localfile = "%PROJECTDIR%/index.html"
+    remotefile = index.html
+  end
+end)")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(21)
       .Published<&T::UserID>("UserID")

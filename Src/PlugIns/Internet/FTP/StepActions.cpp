@@ -236,6 +236,11 @@ const TClass& TFTPChangeDirAction::Class() {
       .Title("FTP Change Directory")
       .StoredAs("action.ftp.changedir")
       .Summary("Goes to another folder of an FTP server, for the actions that follow.")
+      .Sample(R"(action.ftp.changedir
+begin
+  connectionname = MyServer
+  remotedir = /www
+end)")
       .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
   return info;
 }
@@ -266,6 +271,12 @@ const TClass& TFTPDeleteDirAction::Class() {
       .Title("FTP Delete Directory")
       .StoredAs("action.ftp.dir.delete")
       .Summary("Deletes a folder of an FTP server.")
+      .Sample(R"(action.ftp.dir.delete
+begin
+  connectionname = MyServer
+  directory = old
+  recursive = true
+end)")
       .Published<&T::Directory>("Directory").Caption("Directory name")
       .Published<&T::Recursive>("Recursive").Default(false).Help("With all that is in it");
   return info;
@@ -287,6 +298,12 @@ const TClass& TFTPRenameFileAction::Class() {
       .Title("FTP Rename File")
       .StoredAs("action.ftp.file.rename")
       .Summary("Renames or moves a file on an FTP server.")
+      .Sample(R"(action.ftp.file.rename
+begin
+  connectionname = MyServer
+  filename = reports/new.csv
+  newname = reports/today.csv
+end)")
       .Published<&T::FileName>("FileName").Caption("File name")
       .Published<&T::NewName>("NewName").Caption("New name")
           .Help("The whole new path: a bare name moves the file into the folder in which the connection is");
@@ -307,6 +324,12 @@ const TClass& TFTPGetFileSizeAction::Class() {
       .Title("FTP Get File Size")
       .StoredAs("action.ftp.file.getsize")
       .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
+      .Sample(R"(action.ftp.file.getsize
+begin
+  connectionname = MyServer
+  filename = reports/today.csv
+  mwvariable = NAME
+end)")
       .Published<&T::FileName>("FileName").Caption("File name")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the size in bytes");
   return info;
@@ -318,6 +341,11 @@ const TClass& TFTPGetRemoteDirAction::Class() {
       .Title("FTP Get Remote Directory")
       .StoredAs("action.ftp.remotdir.get")
       .Summary("Puts the folder in which an FTP connection is into a variable.")
+      .Sample(R"(action.ftp.remotdir.get
+begin
+  connectionname = MyServer
+  mwvariable = NAME
+end)")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
@@ -328,6 +356,12 @@ const TClass& TFTPListDirAction::Class() {
       .Title("FTP List Directory")
       .StoredAs("action.ftp.dir.list")
       .Summary("Lists the folder in which an FTP connection is, in the log or in a variable.")
+      .Sample(R"(action.ftp.dir.list
+begin
+  connectionname = MyServer
+  filespec = *.zip
+  mwvariable = NAME
+end)")
       .Published<&T::FileSpec>("FileSpec").Caption("File spec")
           .Help("Which files, such as *.zip; empty: all files and folders. Some servers know no masks")
       .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
@@ -350,6 +384,12 @@ const TClass& TFTPSendCMDAction::Class() {
       .Title("FTP Send Command")
       .StoredAs("action.ftp.sendcmd")
       .Summary("Sends any command to an FTP server.")
+      .Sample(R"(action.ftp.sendcmd
+begin
+  connectionname = MyServer
+  thecmd = "SITE CHMOD 644 index.html"
+  responsecode = 200
+end)")
       .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as \"SITE CHMOD 644 index.html\"")
       .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code")
           .Help("The one code that counts as success, such as 200. Empty: any answer does; a refusal is a warning");
@@ -362,6 +402,15 @@ const TClass& TFTPCheckIfConnectedAction::Class() {
       .Title("FTP Check If Connected").HelpPage(5800)
       .StoredAs("action.ftp.connection.check")
       .Summary("Connects again when an FTP connection was lost, and only then runs its children, such as FTP Change Directory.")
+      .Sample(R"(action.ftp.connection.check
+begin
+  connectionname = MyServer
+  action.ftp.changedir
+  begin
+    connectionname = MyServer
+    remotedir = /www
+  end
+end)")
       .Published<&T::ConnectionName>("ConnectionName").Category(TFTPConnectObject::kCategory).Caption("Connection")
       .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
           .Help("Fail in place of connecting again");

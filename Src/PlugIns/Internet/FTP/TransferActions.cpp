@@ -306,6 +306,13 @@ const TClass& TFTPDownloadFileAction::Class() {
       .Title("FTP Download file")
       .StoredAs("action.ftp.file.download")
       .Summary("Fetches a file from an FTP server.")
+      .Sample(R"(action.ftp.file.download
+begin
+  connectionname = MyServer
+  filename = reports/today.csv
+  downloaddir = "%PROJECTDIR%/reports"
+  downloadfilename = today.csv
+end)")
       .Published<&T::FileName>("FileName").Caption("Filename").Help("A single file on the server, such as reports/today.csv")
       .Published<&T::DownloadDir>("DownloadDir").Caption("Download directory").Help("The folder for it here")
       .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename")

@@ -113,6 +113,17 @@ const TClass& TFTPWaitForFileAction::Class() {
       .Title("FTP Wait For File").HelpPage(5800, "Plugins\\FTPWaitFor.html")
       .StoredAs("action.ftp.waitforfile")
       .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing. Then it runs its children.")
+      .Sample(R"(action.ftp.waitforfile
+begin
+  connectionname = MyServer
+  filename = reports/today.csv
+  enabletimeout = true
+  timeout = 600
+  action.group
+  begin
+    description = "What to do when it is there"
+  end
+end)")
       .Published<&T::ConnectionName>("ConnectionName").Category(TFTPConnectObject::kCategory).Caption("Connection")
           .Help("Its name, as the FTP Connect action has it")
       .Published<&T::FileName>("FileName").Caption("File to wait for")

@@ -103,6 +103,24 @@ const TClass& TSFTPConnectAction::Class() {
       .Title("SFTP Connect", "ssh scp").HelpPage(9650)
       .StoredAs("action.sftp.connect")
       .Summary("Connects to an SFTP server, for the SFTP actions that follow.")
+      .Sample(R"(action.sftp.connect
+begin
+  connectionname = MyServer
+  hostname = sftp.example.com
+  username = me
+  privatekeyfile = "%HOME%/.ssh/id_ed25519"
+  serverpublickey = "SHA256:..."
+end
+action.sftp.file.upload
+begin
+  connectionname = MyServer
+  sourcefile = "%PROJECTDIR%/file.txt"
+  destinationfile = "folder/"
+end
+action.sftp.disconnect
+begin
+  connectionname = MyServer
+end)")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("ConnectionName").Caption("Connection name")
           .Help("A name of your choice, by which the other SFTP actions find the connection")
       .Section("Server")

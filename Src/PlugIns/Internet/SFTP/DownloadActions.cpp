@@ -43,6 +43,12 @@ const TClass& TSFTPDownloadFileAction::Class() {
       .Title("SFTP Download File").HelpPage(9720)
       .StoredAs("action.sftp.file.download")
       .Summary("Fetches a file from an SFTP server.")
+      .Sample(R"(action.sftp.file.download
+begin
+  connectionname = MyServer
+  remotefile = reports/today.csv
+  localfile = "%PROJECTDIR%/today.csv"
+end)")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::LocalFile>("LocalFile").Caption("Local file or directory")
           .Help("The file here or a folder for it. A new name without an extension, such as Makefile, becomes a folder");
@@ -66,6 +72,13 @@ const TClass& TSFTPDownloadFilesAction::Class() {
       .Title("SFTP Download Files").HelpPage(9730)
       .StoredAs("action.sftp.files.download")
       .Summary("Fetches the files of a folder from an SFTP server.")
+      .Sample(R"(action.sftp.files.download
+begin
+  connectionname = MyServer
+  remotepath = reports
+  remotemask = *.csv
+  localpath = "%PROJECTDIR%/reports"
+end)")
       .Published<&T::LocalPath>("LocalPath").Caption("Local path")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")

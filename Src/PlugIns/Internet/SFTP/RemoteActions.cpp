@@ -65,6 +65,11 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
       .Title("SFTP Remove Directory")
       .StoredAs("action.sftp.directory.remove")
       .Summary("Removes a folder of an SFTP server.")
+      .Sample(R"(action.sftp.directory.remove
+begin
+  connectionname = MyServer
+  path = old
+end)")
       .Published<&T::Path>("Path").Caption("Remote path")
       .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true).Caption("Fail if not empty").Help("Otherwise all that is in it goes too")
       .Public<&T::GetRecursive, &T::SetRecursive>("Recursive");
@@ -87,6 +92,11 @@ const TClass& TSFTPRemoveFileAction::Class() {
       .Title("SFTP Remove File")
       .StoredAs("action.sftp.file.remove")
       .Summary("Removes a file of an SFTP server.")
+      .Sample(R"(action.sftp.file.remove
+begin
+  connectionname = MyServer
+  remotefile = reports/old.csv
+end)")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Default(true).Caption("Fail if remote file does not exist");
   return info;
@@ -106,6 +116,12 @@ const TClass& TSFTPRemoveFilesAction::Class() {
       .Title("SFTP Remove Files")
       .StoredAs("action.sftp.files.remove")
       .Summary("Removes the files of a folder of an SFTP server.")
+      .Sample(R"(action.sftp.files.remove
+begin
+  connectionname = MyServer
+  remotepath = reports
+  remotemask = *.tmp
+end)")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.tmp; * for all")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive")
@@ -130,6 +146,12 @@ const TClass& TSFTPRenameFileAction::Class() {
       .Title("SFTP Rename File")
       .StoredAs("action.sftp.file.rename")
       .Summary("Renames or moves a file on an SFTP server.")
+      .Sample(R"(action.sftp.file.rename
+begin
+  connectionname = MyServer
+  oldremotefile = reports/new.csv
+  newremotefile = reports/today.csv
+end)")
       .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
       .Published<&T::NewRemoteFile>("NewRemoteFile").Caption("New remote file name")
           .Help("The whole new path: a bare name moves the file into the login folder")
@@ -154,6 +176,12 @@ const TClass& TSFTPCopyRemoteFileAction::Class() {
       .Title("SFTP Copy Remote File")
       .StoredAs("action.sftp.remotefile.copy")
       .Summary("Copies a file on an SFTP server, when the server can do that.")
+      .Sample(R"(action.sftp.remotefile.copy
+begin
+  connectionname = MyServer
+  source = reports/today.csv
+  destination = reports/copy.csv
+end)")
       .Published<&T::Source>("Source").Caption("Source file")
       .Published<&T::Destination>("Destination").Caption("Destination file")
       .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Overwrite");
@@ -176,6 +204,12 @@ const TClass& TSFTPCreateSymlinkAction::Class() {
       .Title("SFTP Create Symlink")
       .StoredAs("action.sftp.symlink.create")
       .Summary("Makes a symbolic link on an SFTP server.")
+      .Sample(R"(action.sftp.symlink.create
+begin
+  connectionname = MyServer
+  linkpath = current
+  targetpath = releases/5
+end)")
       .Published<&T::LinkPath>("LinkPath").Caption("Link path").Help("The path where the symlink is created")
       .Published<&T::TargetPath>("TargetPath").Caption("Target path").Help("The path the symlink points to")
       .Published<&T::FailIfLinkExists>("FailIfLinkExists").Default(true).Caption("Fail if link exists");
@@ -211,6 +245,12 @@ const TClass& TSFTPListFilesAction::Class() {
       .Title("SFTP List Files")
       .StoredAs("action.sftp.files.list")
       .Summary("Lists a folder of an SFTP server, in the log or in a variable.")
+      .Sample(R"(action.sftp.files.list
+begin
+  connectionname = MyServer
+  remotepath = reports
+  loglistingtovariable = NAME
+end)")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.log leaves out A.LOG")
@@ -249,6 +289,12 @@ const TClass& TSFTPQueryAvailableSpaceAction::Class() {
       .Title("SFTP Query Available Space")
       .StoredAs("action.sftp.space.query")
       .Summary("Asks an SFTP server how much space it has, and puts the answers into variables.")
+      .Sample(R"(action.sftp.space.query
+begin
+  connectionname = MyServer
+  path = /
+  unusedbytesavailabletouservariable = NAME
+end)")
       .Published<&T::Path>("Path").Caption("Remote path")
       .Published<&T::BytesOnDeviceVariable>("BytesOnDeviceVariable")
       .Published<&T::UnusedBytesOnDeviceVariable>("UnusedBytesOnDeviceVariable")
@@ -276,6 +322,12 @@ const TClass& TSFTPQueryHomeDirectoryAction::Class() {
       .Title("SFTP Query Home Directory")
       .StoredAs("action.sftp.home.query")
       .Summary("Asks an SFTP server for the home folder of a user.")
+      .Sample(R"(action.sftp.home.query
+begin
+  connectionname = MyServer
+  username = me
+  homedirpath = NAME
+end)")
       .Published<&T::UserName>("UserName").Caption("Username").Help("Whose home folder; needed")
       .Published<&T::HomeDirPath>("HomeDirPath").Caption("Save to variable");
   return info;

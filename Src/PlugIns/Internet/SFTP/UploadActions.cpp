@@ -126,6 +126,14 @@ const TClass& TSFTPUploadFilesAction::Class() {
       .Title("SFTP Upload Files").HelpPage(9710)
       .StoredAs("action.sftp.files.upload")
       .Summary("Sends the files of a folder to an SFTP server.")
+      .Sample(R"(action.sftp.files.upload
+begin
+  connectionname = MyServer
+  localpath = "%PROJECTDIR%/site"
+  localmask = *
+  remotepath = /www
+  recursive = true
+end)")
       .Published<&T::LocalPath>("LocalPath").Caption("Local path")
       .Published<&T::LocalMask>("LocalMask").Caption("Local mask").Help("Which files, such as *.zip; * for all")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path").Help("The folder on the server; it is made when it is missing")
@@ -162,6 +170,12 @@ const TClass& TSFTPUploadFilesetAction::Class() {
       .Title("SFTP Upload FileSet").HelpPage(9690)
       .StoredAs("action.sftp.fileset.upload")
       .Summary("Sends the files of a file set to an SFTP server.")
+      .Sample(R"(action.sftp.fileset.upload
+begin
+  connectionname = MyServer
+  filesetname = MyFiles
+  destinationdirectory = /www
+end)")
       .Published<&T::FileSetName>("FileSetName").Caption("Source FileSet")
       .Published<&T::DestinationDirectory>("DestinationDirectory").Caption("Destination directory")
           .Help("On the server; the files lie below it as they do below the base folder of the file set")

@@ -209,6 +209,13 @@ const TClass& TAWSGetSecretAction::Class() {
       .Title("AWS Secret Manager - Get Secret").HelpPage(50201)
       .StoredAs("action.aws.secretsmanager.getsecret")
       .Summary("Reads a secret from AWS Secrets Manager into a variable.")
+      .Sample(R"(action.aws.secretsmanager.getsecret
+begin
+  region = eu-west-1
+  secretname = "database"
+  authtype = DefaultCredentials
+  variablename = NAME
+end)")
       .Section("Secret")
       .Published<&T::Region>("Region").Help("Such as eu-west-1")
       .Published<&T::SecretName>("SecretName").Caption("Secret name")

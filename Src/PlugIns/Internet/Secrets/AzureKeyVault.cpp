@@ -176,6 +176,13 @@ const TClass& TAzureKVGetSecretAction::Class() {
       .Title("Azure Key Vault - Get Secret").HelpPage(50200)
       .StoredAs("action.azure.kv.getsecret")
       .Summary("Reads a secret from an Azure key vault into a variable.")
+      .Sample(R"(action.azure.kv.getsecret
+begin
+  vaultname = team
+  secretname = "database"
+  authtype = atSystemManaged
+  variablename = NAME
+end)")
       .Section("Secret")
       .Published<&T::VaultName>("VaultName").Caption("Vault name")
           .Help("The first part of the vault's address: team for https://team.vault.azure.net")

@@ -21,7 +21,7 @@ std::string WithinLines(const TExpandedText& text) {
   return out;
 }
 
-bool IsSeparator(char c) { return c == '/' || c == '\\'; }
+bool PartsFolders(char c) { return c == '/' || c == '\\'; }
 
 // The "/" that ends a value and the project's own next one are one: %PROJECTDIR%/out in a project that lies in "/".
 TExpandedText PathOf(TExpandedText text) {
@@ -58,9 +58,9 @@ std::string LostNameOf(const TExpandedText& path, bool inRoot) {
     if (!piece.IsEmptied() || text.empty()) continue;
     const std::string_view above = text.substr(0, piece.Start), rest = text.substr(piece.End),
                            name = rest.substr(std::min(rest.find_first_not_of("/\\"), rest.size()));
-    const bool isName = above.empty() || IsSeparator(above.back()), isAll = name.find_first_not_of("/\\*") == name.npos || name == "*.*";
+    const bool isName = above.empty() || PartsFolders(above.back()), isAll = name.find_first_not_of("/\\*") == name.npos || name == "*.*";
     const bool isMask = name.find_first_of("*?") != name.npos && name.find_first_of("/\\") == name.npos;
-    const bool isRoot = IsSeparator(text[0]) && std::ranges::all_of(above, IsSeparator);
+    const bool isRoot = PartsFolders(text[0]) && std::ranges::all_of(above, PartsFolders);
     if (isName && (inRoot ? isRoot && (isAll || isMask) : isAll)) return piece.Name.empty() ? "A variable" : piece.Name;
   }
   return {};

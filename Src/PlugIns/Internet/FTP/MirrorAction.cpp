@@ -203,9 +203,6 @@ std::vector<std::string> TFTPMirrorAction::GetDoubts() const {
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i), value = ExcludeList->GetValueFromIndex(i);
     if (const std::string why = WhyFutile(kind, value); !why.empty()) texts.push_back(why);
-    if (DeleteOrphans && kind == "RegEx" && !value.empty())
-      texts.push_back(
-          "A mirror with deleteorphans deletes on the other side what a RegEx in excludelist names; File Name and File Mask protect it");
   }
   return texts;
 }
@@ -283,7 +280,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
        .HasArrivalTimes = isUpload && !run.SetsDates,
        .SourceClock = isUpload ? 0 : run.ClockSkew,
        .TargetClock = isUpload && !run.SetsDates ? run.ClockSkew : 0},
-      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
+      {.IsLeftAlone = [&](const std::string& path, const TMirrorEntry& entry) { return IsLeftAlone(run, path, entry); },
        .GoOn = [&] { GoOn(run); },
        .OnSource =
            [&](const std::string& path) {
@@ -371,27 +368,23 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
   return true;
 }
 
-TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
+bool TFTPMirrorAction::IsLeftAlone(TRun& run, const std::string& path, const TMirrorEntry& entry) {
   const bool isFolder = entry.Kind == TMirrorEntry::Folder;
-  if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); })) {
-    return TMirrorPlan::TRules::LeftAlone;
-  }
+  if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); }))
+    return true;
   const std::string piped = "|" + Piped(path);
   const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
     if (!rule.Mask) return rule.Expression ? rule.Expression->IsMatch(text) : Text::Same(rule.Name, entry.Name);
     const size_t begin = rule.IsAnywhere ? piped.size() - entry.Name.size() : 1;
     return rule.Mask->Matches(text) || rule.Mask->Matches(std::string_view(text).substr(begin));
   };
-  auto verdict = TMirrorPlan::TRules::Included;
-  for (const TRun::TExclusion& rule : run.Exclusions) {
+  const bool isExcluded = std::ranges::any_of(run.Exclusions, [&](const TRun::TExclusion& rule) {
     const std::string text = rule.HasSlash ? "/" + path : piped;
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
-    if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
-    verdict = rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
-    if (verdict == TMirrorPlan::TRules::LeftAlone) break;  // which protects it, whatever else names it
-  }
-  if (LogExcludedFiles && verdict != TMirrorPlan::TRules::Included) LogInfo("Excluded: " + entry.Name);
-  return verdict;
+    return rule.IsNegative ? isNamed && isNamedAsFolder : isNamed || isNamedAsFolder;
+  });
+  if (LogExcludedFiles && isExcluded) LogInfo("Excluded: " + entry.Name);
+  return isExcluded;
 }
 
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.
@@ -814,7 +807,7 @@ end)")
       .Published<&T::MirrorDateTime>("MirrorDateTime").Default(false)
           .Help("Give each file the date that it has at the source; needed for checkfiledate")
       .Published<&T::DeleteOrphans>("DeleteOrphans").Default(false)
-          .Help("Delete what the source doesn't have. What is excluded stays, but for that of a RegEx")
+          .Help("Delete what the source doesn't have. What is excluded stays")
       .Published<&T::LogFiles>("LogFiles").Default(false)
       .Published<&T::CheckFileCRC>("CheckFileCRC").Default(false)
           .Help("Send a file again when its checksum differs; only for servers that know XCRC")
@@ -826,8 +819,8 @@ end)")
       .Published<&T::FileSpec>("FileSpec")
           .Help("Endings with commas between them, such as .html,.css; needs usefilespec = true. All else is left alone on both sides, also folders "
                 "without such an ending")
-      .Published<&T::ExcludeList>("ExcludeList").Help("What is left alone on both sides, one a line: File Name=.env, File Mask=*.bak or File Mask=cache/*. A mask without / counts in all "
-                "folders. With RegEx=/log/ nothing is sent, but deleteorphans deletes it on the other side")
+      .Published<&T::ExcludeList>("ExcludeList").Help("What is left alone on both sides, one a line: File Name=.env, File Mask=*.bak, File Mask=cache/* or RegEx=/log/. A mask "
+                "without / counts in all folders")
       .Published<&T::LogExcludedFiles>("LogExcludedFiles").Default(false)
       .Published<&T::SkipSkewCheck>("SkipSkewCheck").Default(false)
       .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS").Default(2000)

@@ -59,7 +59,7 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public 
   bool ReadRules(TRun& run);  // likewise
   void MeasureClock(TRun& run);
   TMirrorPlan MakePlan(TRun& run);
-  TMirrorPlan::TRules::TVerdict Judge(TRun& run, const std::string& path, const TMirrorEntry& entry);
+  bool IsLeftAlone(TRun& run, const std::string& path, const TMirrorEntry& entry);
   void GoOn(TRun& run);
   void Carry(TRun& run, const TMirrorStep& step);
   bool PassOver(TRun& run, const std::string& what, const Exception& failure);

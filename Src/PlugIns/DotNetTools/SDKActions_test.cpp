@@ -63,7 +63,8 @@ TEST_F(TSDKActionsTest, SettingsReachTheTools) {
        "b.il]"},
       {"tmwmsilassembleraction sourcefile=a.il builddll=true", "[/dll][a.il]"},
   };
-  for (const auto& [action, arguments] : cases) EXPECT_THAT("\n" + LogFromHere(action), EndsWith("\n" + std::string(arguments) + "\nok")) << action;
+  for (const auto& [action, arguments] : cases)
+    EXPECT_THAT("\n" + LogFromHere(action), EndsWith("\n" + std::string(arguments) + "\nok")) << action;
   // A path that leads to the assembly's folder from here leads nowhere from there.
   Tool(Framework + "/ngen.exe", "printf '[%s]' \"$@\"; pwd");
   std::filesystem::create_directory("lib");
@@ -211,6 +212,34 @@ TEST_F(TSDKActionsTest, TheCertificatesPasswordIsInNoLog) {
   EXPECT_THAT(ReadAll("calls"), testing::StartsWith("[-New][Deployment][-Name][P][-AppManifest][a][-ProviderUrl][u][-Install][false]/"));
   Tool(SDK + "/mage.exe", "echo Unrecognized command line argument x");
   EXPECT_THAT(Log("tmwmageaction projectpath=/ projectname=P manifesttype=mmUpdate updatetarget=t"), EndsWith("failed"));
+}
+
+TEST_F(TSDKActionsTest, AToolIsTakenFromTheFrameworkBeforeTheSDK) {
+  const std::string log = Log("talgenerical startdir=/ overridesdkdefault=true sdkversion=v3.5");
+  EXPECT_THAT(log, HasSubstr("The .NET Framework or SDK version you are trying to use (v3.5) is not installed."));
+  Tool(SDK + "/al.exe", "echo of the SDK");
+  EXPECT_EQ(Log("talgenerical startdir=/"), "of the SDK\nok");
+  Tool(Framework + "/AL.EXE", "echo of the framework");
+  EXPECT_EQ(Log("talgenerical startdir=/"), "of the framework\nok");
+}
+
+TEST_F(TSDKActionsTest, AnAssemblyGoesIntoACacheAndOutAgain) {
+  for (const char* tool : {"gacutil.exe", "sn.exe", "mcs.exe"}) {
+    if (!std::filesystem::exists(std::string("/usr/lib/mono/4.5/") + tool)) GTEST_SKIP() << "needs the packages mono-devel and mono-mcs";
+  }
+  SetInstallRoot("");
+  EXPECT_THAT(Log("tsngeneratekeypair outputfile=" + (Folder / "key.snk")), EndsWith("ok"));
+  EXPECT_EQ(std::filesystem::status("key.snk").permissions(), std::filesystem::perms(0600));
+  WriteAll("a.cs", "public class A {}");
+  std::filesystem::create_directory("my lib");
+  ASSERT_EQ(std::system("mcs -target:library -keyfile:key.snk -out:'my lib/a.dll' a.cs"), 0);
+  const std::string file =
+      " assemblypath=\"" + (Folder / "my lib/a.dll") + "\" extracmdlineparamsatend=\"-root '" + (Folder / "own cache") + "'\"";
+  const auto isInstalled = [] { return std::filesystem::exists("own cache/mono/gac/a"); };
+  EXPECT_THAT(Log("tgacinstallaction architecture=ta64" + file), EndsWith("ok"));
+  EXPECT_TRUE(isInstalled()) << Tree(".");
+  EXPECT_THAT(Log("tgacuninstallaction useassemblypath=true" + file), EndsWith("ok"));
+  EXPECT_FALSE(isInstalled());
 }
 
 TEST(DotNetTools, ComeBackFromEveryForm) {

@@ -12,7 +12,7 @@ class TGreetAction : public TMwAction {
   CORVANE_CLASS(TGreetAction)
   bool Execute() override {
     std::string who;
-    if (!TryExpandExpression("Who", Who, who, true)) return false;
+    if (!Expand("Who", Who, who)) return false;
     LogInfo("Hello " + who);
     return true;
   }

@@ -9,30 +9,22 @@ namespace Brantex {
 
 // Names that are being worked on, without case, so that one which leads back to itself is found out. Hosts and packages get a new one from
 // the service container.
-class IMwAntiRecursionStack {
+class TMwAntiRecursionStack {
  public:
-  virtual ~IMwAntiRecursionStack() = default;
-  virtual bool TryPush(const std::string& name) = 0;  // false: it is there already
-  virtual std::string Pop() = 0;                      // the last one; empty when there is none
-  virtual void Clear() = 0;
-};
+  static void RegisterTypes() { TCoreIoCRegister::RegisterType<TMwAntiRecursionStack, TMwAntiRecursionStack>(); }
 
-class TMwAntiRecursionStack : public IMwAntiRecursionStack {
- public:
-  static void RegisterTypes() { TCoreIoCRegister::RegisterType<IMwAntiRecursionStack, TMwAntiRecursionStack>(); }
-
-  bool TryPush(const std::string& name) override {
+  bool TryPush(const std::string& name) {  // false: it is there already
     if (std::any_of(FNames.begin(), FNames.end(), [&](const std::string& other) { return Text::Same(name, other); })) return false;
     FNames.push_back(name);
     return true;
   }
-  std::string Pop() override {
+  std::string Pop() {  // the last one; empty when there is none
     if (FNames.empty()) return {};
     std::string name = std::move(FNames.back());
     FNames.pop_back();
     return name;
   }
-  void Clear() override { FNames.clear(); }
+  void Clear() { FNames.clear(); }
 
  private:
   std::vector<std::string> FNames;

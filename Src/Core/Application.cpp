@@ -5,6 +5,7 @@
 
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"
@@ -13,6 +14,7 @@
 #include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"
@@ -163,12 +165,12 @@ void TMwApplication::UseProject(const std::string& fileName, const PApplicationI
   for (int i = 0; i < lists->GetCount(); ++i) RemoveUndefinedActions(*lists->GetListByIndex(i)->GetRootAction());
 }
 
-void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void()>& load) {
+void LoadWithAllTypes(TMwApplication& instance, const std::function<void()>& load) {
   instance.SetNeedsAllTypes(true);
   load();
 }
 
-void KeepValues(IMwApplicationInstance& instance) {
+void KeepValues(TMwApplication& instance) {
   IMwProject& project = *instance.GetProject();
   project.GetInfo().UpdatePersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
   const bool hasValues = project.GetInfo().GetModified();
@@ -210,9 +212,12 @@ void TMwApplication::MakeStandAlone() {
   if (FProject) FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());
   SetupVariableNameSpaces(nullptr);
   if (!FUseLogFile || FLogReceiver) return;
-  FLogFile = NewLogArchive();
+  FLogFile = std::make_shared<TMwLogArchive>();
   if (auto options = LogOptions()) FLogFile->SetMaxEntries(options->LogHistoryCount);
-  FLogReceiver = NewLogReceiver(Self<TMwApplication>());
+  FLogReceiver = std::make_shared<TMwLogReceiver>(FActionMessageChannel, [weak = weak_from_this()] {
+    auto owner = std::static_pointer_cast<TMwApplication>(weak.lock());
+    return owner && owner->GetDisableSaveLogtoArchive();
+  });
   FLogReceiver->SetArchive(FLogFile);
   FBuildHistory = std::make_shared<TMwBuildHistoryCollection>();
   FBuildHistory->SetLogArchive(FLogFile);

@@ -1,65 +1,68 @@
 #pragma once
 #include "Core/Interfaces.h"
-#include "Core/Logging/Archive.h"
+#include "Core/Logging/Receiver.h"
 #include "Core/Project/Info.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {
 
-// One open project and what belongs to it while it is open: the channels of its runs, its variables below clones of the system's and the
+// One open project and what belongs to it while it is open; hosts make one for each project, Include Project one for each included one: the channels of its runs, its variables below clones of the system's and the
 // environment's, its log and its side files. Used by the host's thread; a run reads it from others.
-class TMwApplication : public TObject, public IMwApplicationInstance {
+class TMwApplication : public TObject {
  public:
   explicit TMwApplication(bool useLogFile) : FMayUseLogFile(useLogFile), FUseLogFile(useLogFile) {}
   ~TMwApplication() override;
 
-  bool GetModified() override { return FProject && FProject->GetModified(); }
-  void SetModified(bool value) override;
-  PProject GetProject() override { return FProject; }
-  std::shared_ptr<IMwLogArchive> GetLogFile() override { return FLogFile; }
-  bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent, bool hookNamespace,
-                   const TDBProgressCallback& progress) override;
-  void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) override;
-  bool SaveProject(const std::string& fileName, bool attachToNewProject) override;
-  void SaveProjectInfo() override;
-  void LoadProjectInfo() override;
-  void NewProject() override;
-  void CloseProject() override;
-  std::string GetProjectFileName() override { return FFileName; }
-  void SetProjectFileName(const std::string& value) override { FFileName = value; }
-  std::shared_ptr<TStrings> GetWatchList() override { return FWatchList; }
-  void LoadWatchList() override { FProject->GetInfo().GetWatchesList(*FWatchList); }
-  void SaveWatchList() override { FProject->GetInfo().SetWatchesList(*FWatchList); }
-  TProjectFileVersion GetProjectFileVersion() override;
-  std::shared_ptr<IMwLogReceiver> GetLogReceiver() override { return FLogReceiver; }
-  void SetLogReceiver(const std::shared_ptr<IMwLogReceiver>& value) override { FLogReceiver = value; }
-  std::shared_ptr<IMessageChannel> GetActionMessageChannel() override { return FActionMessageChannel; }
-  std::shared_ptr<IMessageChannel> GetVariableMessageChannel() override { return FVariableMessageChannel; }
-  PVariableNameSpace GetVariableNameSpace() override { return FProject ? FProject->GetVariables() : FApplicationVariables; }
-  bool GetIsConsole() override { return GetIsConsoleProcess(); }
-  bool GetIsInteractive() override { return FIsInteractive; }
-  void SetIsInteractive(bool value) override { FIsInteractive = value; }
-  bool GetProjectIsReadOnly() override { return FProjectIsReadOnly; }
-  bool GetLogIsReadOnly() override { return FLogIsReadOnly; }
-  std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() override { return FBuildHistory; }
-  bool ExportCurrentLog(const TLogExportSettings& settings) override;
-  bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) override;
-  bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) override;
-  std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) override;
-  bool GetDisableSaveLogtoArchive() override { return FDisableSaveLogtoArchive; }
-  void SetDisableSaveLogtoArchive(bool value) override { FDisableSaveLogtoArchive = value; }
-  void ResetVariables() override;
-  void ResetNonProxyVariables() override;
-  void SetNeedsAllTypes(bool value) override { FNeedsAllTypes = value; }
-  bool GetProjectLoaded() override { return FProjectLoaded; }
-  std::vector<PProjectObject> GetObjectList(const std::string& category) override;
-  PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) override;
-  std::string GetEntryActionListID() override { return FEntryActionListID; }
-  void SetEntryActionListID(const std::string& value) override { FEntryActionListID = value; }
-  void SetParentApplication(const PApplicationInstance& parent, bool hookNamespace) override;
-  PApplicationInstance GetParent() override { return FParent; }
-  std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions) override;
-  void ReloadSystemVariables() override;
+  bool GetModified() { return FProject && FProject->GetModified(); }
+  void SetModified(bool value);
+  PProject GetProject() { return FProject; }
+  std::shared_ptr<TMwLogArchive> GetLogFile() { return FLogFile; }
+  // Raises EMwProjectLoadException when the file cannot be read.
+  bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent = nullptr,
+                   bool hookNamespace = false, const TDBProgressCallback& progress = {});
+  // The same from the text of a project that an editor has open: nothing is read from the file but what lies beside it. It may have no name.
+  void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog);
+  bool SaveProject(const std::string& fileName, bool attachToNewProject);
+  void SaveProjectInfo();
+  void LoadProjectInfo();
+  void NewProject();
+  void CloseProject();
+  std::string GetProjectFileName() { return FFileName; }
+  void SetProjectFileName(const std::string& value) { FFileName = value; }
+  std::shared_ptr<TStrings> GetWatchList() { return FWatchList; }
+  void LoadWatchList() { FProject->GetInfo().GetWatchesList(*FWatchList); }
+  void SaveWatchList() { FProject->GetInfo().SetWatchesList(*FWatchList); }
+  TProjectFileVersion GetProjectFileVersion();
+  std::shared_ptr<TMwLogReceiver> GetLogReceiver() { return FLogReceiver; }
+  void SetLogReceiver(const std::shared_ptr<TMwLogReceiver>& value) { FLogReceiver = value; }
+  std::shared_ptr<IMessageChannel> GetActionMessageChannel() { return FActionMessageChannel; }
+  std::shared_ptr<IMessageChannel> GetVariableMessageChannel() { return FVariableMessageChannel; }
+  PVariableNameSpace GetVariableNameSpace() { return FProject ? FProject->GetVariables() : FApplicationVariables; }
+  bool GetIsConsole() { return GetIsConsoleProcess(); }
+  bool GetIsInteractive() { return FIsInteractive; }
+  void SetIsInteractive(bool value) { FIsInteractive = value; }
+  bool GetProjectIsReadOnly() { return FProjectIsReadOnly; }
+  bool GetLogIsReadOnly() { return FLogIsReadOnly; }
+  std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() { return FBuildHistory; }
+  bool ExportCurrentLog(const TLogExportSettings& settings);
+  bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings);  // the object ID of one that ran will do too
+  bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings);
+  std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables);  // the XML text
+  bool GetDisableSaveLogtoArchive() { return FDisableSaveLogtoArchive; }
+  void SetDisableSaveLogtoArchive(bool value) { FDisableSaveLogtoArchive = value; }
+  void ResetVariables();  // a host calls it before each run
+  void ResetNonProxyVariables();
+  // An action or object of a type that no package brings refuses the project.
+  void SetNeedsAllTypes(bool value) { FNeedsAllTypes = value; }
+  bool GetProjectLoaded() { return FProjectLoaded; }
+  std::vector<PProjectObject> GetObjectList(const std::string& category);
+  PProjectObject GetRegisteredObject(const std::string& name, const std::string& category);
+  std::string GetEntryActionListID() { return FEntryActionListID; }
+  void SetEntryActionListID(const std::string& value) { FEntryActionListID = value; }
+  void SetParentApplication(const PApplicationInstance& parent, bool hookNamespace);
+  PApplicationInstance GetParent() { return FParent; }
+  std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions);
+  void ReloadSystemVariables();
 
   std::string GetLogFileName(TProjectFileVersion version, TProjectLogMode mode);
 
@@ -92,8 +95,8 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
 
   PApplicationInstance FParent;
   PProject FProject;
-  std::shared_ptr<IMwLogArchive> FLogFile;
-  std::shared_ptr<IMwLogReceiver> FLogReceiver;
+  std::shared_ptr<TMwLogArchive> FLogFile;
+  std::shared_ptr<TMwLogReceiver> FLogReceiver;
   std::shared_ptr<TMwBuildHistoryCollection> FBuildHistory;
   std::shared_ptr<IMessageChannel> FActionMessageChannel, FVariableMessageChannel;
   bool FOwnChannels = false;

@@ -1,7 +1,9 @@
 #include <sys/stat.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Application.h"
 #include "Core/Logging/Archive.h"
 #include "Core/Utils/SystemInfo.h"
 

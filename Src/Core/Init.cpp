@@ -25,7 +25,7 @@
 #include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
 #include "Core/Scripting/Service.h"
-#include "Core/Stepping/Target.h"
+#include "Core/Actions/Target.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/TargetParamValues.h"

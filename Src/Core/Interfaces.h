@@ -13,20 +13,24 @@
 // The seams between the layers: what an action, a runner or a host sees of the project, its action lists and the instance that holds it open.
 namespace Brantex {
 
-class IMwApplicationInstance;
 class IMwFileSet;
-class IMwLogArchive;
-class IMwLogReceiver;
 class IPropertySet;
-class ITarget;
-class ITargetCollection;
 class IProjectObject;
 class TActionBreakPoint;
 class TActionBreakPointList;
 class TMwAction;
 class TMwActionValidateErrorList;
+class TMwApplication;
 class TMwBuildHistoryCollection;
+class TMwFileSetServiceImpl;
+class TMwLogArchive;
+class TMwLogReceiver;
+class TMwProjectObjectList;
+class TMwProjectObjectServiceImpl;
+class TMwPropertySetServiceImpl;
 class TRootAction;
+class TTarget;
+class TTargetCollection;
 class TTargetParamValueList;
 
 // The face of a running action for the objects that work for it (file sets, version resources).
@@ -57,66 +61,6 @@ class IProjectObject {
 };
 using PProjectObject = std::shared_ptr<IProjectObject>;
 
-class IProjectObjectList {
- public:
-  virtual ~IProjectObjectList() = default;
-  virtual int GetCount() = 0;
-  virtual PProjectObject FindObjectByName(const std::string& name) = 0;
-  virtual PProjectObject ProjectObjects(int index) = 0;  // raises when out of range
-};
-
-// Objects are found in the project's own list, then in the project that it runs a part of.
-class IProjectObjectService {
- public:
-  virtual ~IProjectObjectService() = default;
-  virtual void RegisterObject(const PProjectObject& object) = 0;    // nothing when the key is taken
-  virtual void UnRegisterObject(const PProjectObject& object) = 0;  // removes the entry with the object's key
-  virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
-  virtual bool IsDuplicateObject(const std::string& name, const std::string& category) = 0;  // own list only
-  // The object, held by the calling thread until it calls ReleaseObject as often; null when there is none. Waits while another thread holds it.
-  virtual PProjectObject AcquireProjectObject(const std::string& name, const std::string& category) = 0;
-  virtual void ReleaseObject(const PProjectObject& object) = 0;
-};
-
-// Acquires on construction and releases on every way out.
-template <class T>
-class TAcquiredObject {
- public:
-  TAcquiredObject(std::shared_ptr<IProjectObjectService> service, const std::string& name, const std::string& category)
-      : FService(std::move(service)), FObject(FService ? FService->AcquireProjectObject(name, category) : nullptr) {}
-  ~TAcquiredObject() {
-    if (FObject) FService->ReleaseObject(FObject);
-  }
-  TAcquiredObject(const TAcquiredObject&) = delete;
-  TAcquiredObject& operator=(const TAcquiredObject&) = delete;
-  std::shared_ptr<T> Get() const { return std::dynamic_pointer_cast<T>(FObject); }
-  explicit operator bool() const { return Get() != nullptr; }
-  T* operator->() const { return Get().get(); }
-
- private:
-  std::shared_ptr<IProjectObjectService> FService;
-  PProjectObject FObject;
-};
-
-// Property sets by name, for actions, scripts and expressions. Own ones first, then those of the root project.
-class IPropertySetService {
- public:
-  virtual ~IPropertySetService() = default;
-  virtual std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() = 0;
-  virtual std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) = 0;
-  virtual std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) = 0;
-  virtual int GetPropertySetIndex(const std::string& name) = 0;  // -1 when there is none
-};
-
-class IFileSetService {
- public:
-  virtual ~IFileSetService() = default;
-  virtual std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() = 0;
-  virtual std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) = 0;
-  virtual std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) = 0;
-  virtual int GetFileSetIndex(const std::string& name) = 0;
-};
-
 // ---- Action lists ----------------------------------------------------------------------------------------------------------------------
 
 // The order matters: some tests compare ordinals.
@@ -127,126 +71,7 @@ enum class TSteppingMode { None, SteppingInto, SteppingOver };
 enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };
 CORVANE_ENUM(TTargetParamType, "paString", "paInteger", "paFloat", "paBoolean", "paDateTime")
 
-class ITargetParameter {
- public:
-  virtual ~ITargetParameter() = default;
-  virtual PVariable AsVariable() = 0;
-  virtual TTargetParamType GetParamType() const = 0;
-  virtual void SetParamType(TTargetParamType value) = 0;
-  virtual std::string GetReturnValueToVariable() const = 0;
-  virtual void SetReturnValueToVariable(const std::string& value) = 0;
-  virtual int GetDisplayOrder() const = 0;
-  virtual void SetDisplayOrder(int value) = 0;
-};
-
-// A list's parameters are a namespace between the project's variables and the list's actions.
-class ITargetParametersCollection {
- public:
-  virtual ~ITargetParametersCollection() = default;
-  virtual PVariableNameSpace AsNameSpace() = 0;
-  virtual std::shared_ptr<ITargetParameter> AddNewParameter(const std::string& name) = 0;
-  virtual void AddExistingParameter(const std::shared_ptr<ITargetParameter>& value) = 0;
-  virtual void RemoveParam(const std::shared_ptr<ITargetParameter>& value) = 0;
-  virtual std::shared_ptr<ITargetParameter> GetParamByName(const std::string& name) = 0;  // null when there is none
-  virtual std::vector<std::shared_ptr<ITargetParameter>> ToList() = 0;
-  virtual std::shared_ptr<ITargetParametersCollection> Clone() = 0;
-};
-
-// An action list that must run before another, with values for its parameters.
-class ITargetDependency {
- public:
-  virtual ~ITargetDependency() = default;
-  virtual bool GetEnabled() const = 0;
-  virtual void SetEnabled(bool value) = 0;
-  virtual bool GetResetDependencyChain() const = 0;
-  virtual void SetResetDependencyChain(bool value) = 0;
-  virtual std::string GetTargetID() const = 0;
-  virtual void SetTargetID(const std::string& value) = 0;
-  virtual std::shared_ptr<TTargetParamValueList> GetParams() const = 0;
-  virtual void SetParams(const std::shared_ptr<TTargetParamValueList>& value) = 0;
-  virtual std::shared_ptr<ITargetDependency> Clone() const = 0;
-};
-
-class ITargetDependencies {
- public:
-  virtual ~ITargetDependencies() = default;
-  virtual int GetCount() const = 0;
-  virtual const std::vector<std::shared_ptr<ITargetDependency>>& GetItems() const = 0;
-  virtual std::shared_ptr<ITargetDependency> GetItem(int index) const = 0;
-  virtual void SetItem(int index, const std::shared_ptr<ITargetDependency>& value) = 0;
-  virtual void Assign(const std::shared_ptr<ITargetDependencies>& source) = 0;
-  virtual int IndexOf(const std::string& targetID) const = 0;
-  virtual void Clear() = 0;
-  virtual void Delete(const std::shared_ptr<ITargetDependency>& value) = 0;
-  virtual void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain,
-                   bool enabled) = 0;
-  virtual std::shared_ptr<ITargetDependencies> Clone() const = 0;
-};
-
-// A named tree of actions with parameters and dependencies.
-class ITarget {
- public:
-  virtual ~ITarget() = default;
-  virtual const std::string& GetID() const = 0;  // the object ID: tells a clone from its source
-  virtual void SetID(const std::string& value) = 0;
-  virtual const std::string& GetTargetID() const = 0;  // by which calls and dependencies name the list
-  virtual void SetTargetID(const std::string& value) = 0;
-  virtual std::string GetListName() const = 0;
-  virtual void SetListName(const std::string& value) = 0;
-  virtual std::shared_ptr<TRootAction> GetRootAction() const = 0;
-  virtual bool GetIsMain() const = 0;
-  virtual void SetIsMain(bool value) = 0;
-  virtual bool ValidateActionList(const std::shared_ptr<IMwApplicationInstance>& instance,
-                                  const std::shared_ptr<TMwActionValidateErrorList>& errorList) = 0;
-  virtual int GetRunInstance() const = 0;
-  virtual void SetRunInstance(int value) = 0;
-  virtual void IncRunInstance() = 0;
-  virtual void Reset() = 0;
-  virtual bool GetIsPseudoActionList() const = 0;
-  virtual bool GetIsIncluded() const = 0;
-  virtual void SetIsIncluded(bool value) = 0;
-  virtual std::shared_ptr<ITarget> Clone(const TSerializable& newRoot, const PVariableNameSpace& variableNameSpace) = 0;
-  virtual std::shared_ptr<ITargetDependencies> GetDependencies() const = 0;
-  virtual TTargetState GetStatus() const = 0;
-  virtual void SetStatus(TTargetState value) = 0;
-  virtual int GetActionCount() const = 0;
-  virtual std::string GetParentID() const = 0;
-  virtual void SetParentID(const std::string& value) = 0;
-  virtual std::string GetParentInstanceID() const = 0;
-  virtual void SetParentInstanceID(const std::string& value) = 0;
-  virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
-  virtual std::shared_ptr<ITargetParametersCollection> GetParameters() const = 0;
-  virtual bool HasActions() const = 0;
-  virtual std::shared_ptr<TMwAction> FindActionByID(const std::string& actionID) const = 0;
-  virtual std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& actionID) const = 0;
-  virtual std::shared_ptr<TMwAction> FindActionByDescription(const std::string& description) const = 0;
-  virtual void GenerateNewID() = 0;
-  virtual void ResetLocalVariablesForDesignTime() = 0;
-  virtual void Clear() = 0;
-  virtual void SetProject(const std::shared_ptr<IMwProject>& value) = 0;
-};
-using PTarget = std::shared_ptr<ITarget>;
-
-// The project's action lists in the user's order; the one named "Default" comes first and is the main list.
-class ITargetCollection {
- public:
-  virtual ~ITargetCollection() = default;
-  virtual void PushTarget(const PTarget& target) = 0;  // puts a substitute in the place of the list with its target ID
-  virtual void PopTarget(const PTarget& target) = 0;
-  virtual int GetCount() const = 0;
-  virtual PTarget AddNewActionList(const std::string& name) = 0;  // raises when the name is taken
-  virtual void Insert(const PTarget& value, int index) = 0;
-  virtual void RemoveActionList(const PTarget& value) = 0;
-  virtual PTarget GetListByIndex(int index) const = 0;
-  virtual PTarget GetListByName(const std::string& name) const = 0;
-  virtual PTarget GetListByTargetID(const std::string& id) const = 0;
-  virtual PTarget GetStartActionList() const = 0;
-  virtual void Swap(int index1, int index2) = 0;
-  virtual void Reset() = 0;
-  virtual void SetProject(const std::shared_ptr<IMwProject>& value) = 0;
-  virtual void FixUpIds() = 0;
-  virtual void Add(const PTarget& value) = 0;
-};
+using PTarget = std::shared_ptr<TTarget>;
 
 // ---- The project -----------------------------------------------------------------------------------------------------------------------
 
@@ -279,12 +104,12 @@ class IMwProject {
   // For a project that was just read. Does so for blocks that were copied in its text, where what names a list's ID means the first one, and
   // gives actions without an ID in the file the same one at each load.
   virtual void RenewCopiedIDs() = 0;
-  virtual std::shared_ptr<ITargetCollection> GetActionLists() = 0;
+  virtual std::shared_ptr<TTargetCollection> GetActionLists() = 0;
   virtual PVariableNameSpace GetVariables() = 0;
-  virtual std::shared_ptr<IProjectObjectService> GetProjectObjectService() = 0;
-  virtual std::shared_ptr<IProjectObjectList> GetProjectObjectList() = 0;
-  virtual std::shared_ptr<IPropertySetService> GetPropertySetService() = 0;
-  virtual std::shared_ptr<IFileSetService> GetFileSetService() = 0;
+  virtual std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() = 0;
+  virtual std::shared_ptr<TMwProjectObjectList> GetProjectObjectList() = 0;
+  virtual std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() = 0;
+  virtual std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() = 0;
   virtual PVariableNameSpace GetRuntimeDefinedVariables() = 0;
   virtual std::string GetProjectAuthor() = 0;
   virtual std::string GetProjectNotes() = 0;
@@ -297,9 +122,9 @@ class IMwProject {
   virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
   virtual bool GetProjectHasActions() = 0;
   virtual void ResetBuildStatus() = 0;
-  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<IMwApplicationInstance>& instance) = 0;
+  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<TMwApplication>& instance) = 0;
   virtual std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(
-      const std::shared_ptr<IMwApplicationInstance>& instance, const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
+      const std::shared_ptr<TMwApplication>& instance, const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
       bool includeChildActions) = 0;
   virtual void ResetProjectObjects() = 0;
   virtual void ResetLocalVariables() = 0;
@@ -333,63 +158,7 @@ struct TLogExportSettings;  // Core/Logging/Export.h
 
 using TDBProgressCallback = std::function<void(const std::string& message, int percent, bool close)>;
 
-// One open project with its variables, message channels and log. Hosts make one for each project, Include Project one for each included one.
-class IMwApplicationInstance {
- public:
-  virtual ~IMwApplicationInstance() = default;
-  virtual bool GetModified() = 0;
-  virtual void SetModified(bool value) = 0;
-  virtual PProject GetProject() = 0;
-  virtual std::shared_ptr<IMwLogArchive> GetLogFile() = 0;
-  // Raises EMwProjectLoadException when the file cannot be read.
-  virtual bool LoadProject(const std::string& fileName, TProjectLogMode loadLog,
-                           const std::shared_ptr<IMwApplicationInstance>& parent = nullptr, bool hookNamespace = false,
-                           const TDBProgressCallback& progress = {}) = 0;
-  // The same from the text of a project that an editor has open: nothing is read from the file but what lies beside it. It may have no name.
-  virtual void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) = 0;
-  virtual bool SaveProject(const std::string& fileName, bool attachToNewProject) = 0;
-  virtual void SaveProjectInfo() = 0;
-  virtual void LoadProjectInfo() = 0;
-  virtual void NewProject() = 0;
-  virtual void CloseProject() = 0;
-  virtual std::string GetProjectFileName() = 0;
-  virtual void SetProjectFileName(const std::string& value) = 0;
-  virtual std::shared_ptr<TStrings> GetWatchList() = 0;
-  virtual void LoadWatchList() = 0;
-  virtual void SaveWatchList() = 0;
-  virtual TProjectFileVersion GetProjectFileVersion() = 0;
-  virtual std::shared_ptr<IMwLogReceiver> GetLogReceiver() = 0;
-  virtual void SetLogReceiver(const std::shared_ptr<IMwLogReceiver>& value) = 0;
-  virtual std::shared_ptr<IMessageChannel> GetActionMessageChannel() = 0;
-  virtual std::shared_ptr<IMessageChannel> GetVariableMessageChannel() = 0;
-  virtual PVariableNameSpace GetVariableNameSpace() = 0;
-  virtual bool GetIsConsole() = 0;
-  virtual bool GetIsInteractive() = 0;
-  virtual void SetIsInteractive(bool value) = 0;
-  virtual bool GetProjectIsReadOnly() = 0;
-  virtual bool GetLogIsReadOnly() = 0;
-  virtual std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() = 0;
-  virtual bool ExportCurrentLog(const TLogExportSettings& settings) = 0;
-  virtual bool ExportTargetLog(const std::string& targetID,
-                               const TLogExportSettings& settings) = 0;  // the object ID of one that ran will do too
-  virtual bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) = 0;
-  virtual std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) = 0;  // the XML text
-  virtual bool GetDisableSaveLogtoArchive() = 0;
-  virtual void SetDisableSaveLogtoArchive(bool value) = 0;
-  virtual void ResetVariables() = 0;  // a host calls it before each run
-  virtual void ResetNonProxyVariables() = 0;
-  virtual void SetNeedsAllTypes(bool value) = 0;  // an action or object of a type that no package brings refuses the project
-  virtual bool GetProjectLoaded() = 0;
-  virtual std::vector<PProjectObject> GetObjectList(const std::string& category) = 0;
-  virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
-  virtual std::string GetEntryActionListID() = 0;
-  virtual void SetEntryActionListID(const std::string& value) = 0;
-  virtual void SetParentApplication(const std::shared_ptr<IMwApplicationInstance>& parent, bool hookNamespace) = 0;
-  virtual std::shared_ptr<IMwApplicationInstance> GetParent() = 0;
-  virtual std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions) = 0;
-  virtual void ReloadSystemVariables() = 0;
-};
-using PApplicationInstance = std::shared_ptr<IMwApplicationInstance>;
+using PApplicationInstance = std::shared_ptr<TMwApplication>;
 
 // A new, closed instance; with `useLogFile` it keeps a log archive.
 PApplicationInstance NewApplicationInstance(bool useLogFile);
@@ -398,9 +167,9 @@ PApplicationInstance NewApplicationInstance(bool useLogFile);
 struct EMwMissingPackage : EMwProjectLoadException {
   using EMwProjectLoadException::EMwProjectLoadException;
 };
-void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void()>& load);
+void LoadWithAllTypes(TMwApplication& instance, const std::function<void()>& load);
 // Persistent variables and what actions keep are there again in the next run. Raises when they won't be.
-void KeepValues(IMwApplicationInstance& instance);
+void KeepValues(TMwApplication& instance);
 
 // True in a program without windows: progress is not posted and calls for the host's thread run in place. Set once by the host.
 bool GetIsConsoleProcess();

@@ -1,6 +1,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
+#include "Core/ProjectCheck.h"
 #include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"
 
@@ -161,6 +162,32 @@ TEST(AllPages, KeepOptions) {
       }
     }
   }
+}
+
+// The samples of actions that `corvane actions` shows, all in one project, each in a list of its own, with what they name.
+TEST(AllTypes, HaveSamplesThatCanBeCopied) {
+  TPagesTest start("TCommentAction");
+  std::string text = "project\nbegin\n";
+  for (const char* name : {"NAME", "VALUE", "COUNT", "SORTED", "SECOND", "STARTED"})
+    text += "variable\nbegin\nname = " + std::string(name) + "\nend\n";
+  const auto addList = [&](std::string_view name, std::string_view content, std::string_view parameters = {}) {
+    text.append("target\nbegin\nname = \"").append(name).append("\"\n").append(parameters);
+    text.append("rootaction\nbegin\n").append(content).append("\nend\nend\n");
+  };
+  int count = 0;
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& type : category->Types) {
+      const TClass& action = *type->ActionClass;
+      if (!action.Sample.empty() && !action.SampleNote.starts_with("It needs")) addList(action.Name, action.Sample), ++count;
+    }
+  }
+  EXPECT_GT(count, 100);
+  addList("Name of the list", "", "target.args\nbegin\ntarget.arg\nbegin\nname = PARAMETER\nend\nend\n");
+  const TTempDir folder;
+  const auto instance = NewApplicationInstance(false);
+  instance->LoadProjectText(text + "end\n", folder / "p.cvp5", TProjectLogMode::DontLoad);
+  instance->ResetVariables();
+  for (const TProjectProblem& problem : CheckProject(instance)) ADD_FAILURE() << problem.ToText();
 }
 
 }  // namespace

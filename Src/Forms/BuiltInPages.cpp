@@ -11,8 +11,10 @@
 #include "Core/Actions/PropertySets/DefineAction.h"
 #include "Core/Actions/PropertySets/LoadAction.h"
 #include "Core/Actions/System/MetricsActions.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Forms/GeneralPages.h"
 
 namespace Brantex {

@@ -136,9 +136,8 @@ TControl::TKind KindFor(const TProperty& property) {
     case TValueKind::Strings: return TControl::Memo;
     default: break;
   }
-  const TNameKind names = property.Type.Names;
   if (property.IsEncrypted || Text::Same(property.Name, "EncryptionKey")) return TControl::Password;
-  return names == TNameKind::None || names == TNameKind::File || names == TNameKind::Folder ? TControl::Edit : TControl::Combo;
+  return IsOfProject(property.Type.Text) ? TControl::Combo : TControl::Edit;
 }
 
 TControl::TKind KindFor(const PropertyDefinition& property) {
@@ -231,11 +230,11 @@ void TControl::TakeNames(const TProperty& property) {
   const std::string category(property.Category);
   if (Kind == DropDown && property.Type.Kind == TValueKind::Enumeration) Items = ReadableMembers(*property.Type.Enum);
   else if (Kind == DropDown && IsRegistryRoot(property)) OfferRegistryRoots(*this);
-  else if (Kind == Edit && property.Type.Names == TNameKind::File) File("Select File", kAllFiles);
-  else if (Kind == Edit && property.Type.Names == TNameKind::Folder) Folder("Select Directory");
-  else if (isList && property.Type.Names == TNameKind::Variable) Variables();
-  else if (isList && property.Type.Names == TNameKind::FileSet) ProjectObjects(TMwFileSetObject::kCategory);
-  else if (isList && property.Type.Names == TNameKind::PropertySet) ProjectObjects(TMwPropertySetObject::kCategory);
+  else if (Kind == Edit && property.Type.Text == TTextKind::File) File("Select File", kAllFiles);
+  else if (Kind == Edit && property.Type.Text == TTextKind::Folder) Folder("Select Directory");
+  else if (isList && property.Type.Text == TTextKind::Variable) Variables();
+  else if (isList && property.Type.Text == TTextKind::FileSet) ProjectObjects(TMwFileSetObject::kCategory);
+  else if (isList && property.Type.Text == TTextKind::PropertySet) ProjectObjects(TMwPropertySetObject::kCategory);
   else if (isList && !category.empty()) ProjectObjects(category);
 }
 

@@ -67,8 +67,8 @@ void TPropertyPage::TakeTexts(TMwAction& action) {
   }
 }
 
-std::string TPropertyPage::Expand(const std::string& text) { return FAction ? FAction->ExpandExpression(text, false) : text; }
-std::string TPropertyPage::ExpandToShow(const std::string& text) { return FAction ? FAction->SafeExpandExpression(text, false) : text; }
+std::string TPropertyPage::Expand(const std::string& text) { return FAction ? FAction->Expand(text, TMwAction::BestPossible) : text; }
+std::string TPropertyPage::ExpandToShow(const std::string& text) { return FAction ? FAction->ExpandToShow(text) : text; }
 
 std::string TPropertyPage::WhyUnused(const TControl& control) {
   const TProperty* property =

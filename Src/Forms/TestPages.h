@@ -4,10 +4,11 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"
-#include "Core/Stepping/Target.h"
+#include "Core/Actions/Target.h"
 #include "Forms/PropertyPage.h"
 
 namespace Brantex::Test {

@@ -117,10 +117,10 @@ TEST(ClassTable, ShowsPropertiesInTheOrderOfTheTable) {
 TEST(ClassTable, KnowsWhatATextNames) {
   auto o = New<TConnect>();
   auto& table = o->ClassType();
-  EXPECT_EQ(table.FindProperty("KeyFile")->Type.Names, TNameKind::File);
+  EXPECT_EQ(table.FindProperty("KeyFile")->Type.Text, TTextKind::File);
   EXPECT_EQ(table.FindProperty("KeyFile")->Type.Name, "string");
-  EXPECT_EQ(table.FindProperty("Result")->Type.Names, TNameKind::Variable);
-  EXPECT_EQ(table.FindProperty("Folder")->Type.Names, TNameKind::Folder);
+  EXPECT_EQ(table.FindProperty("Result")->Type.Text, TTextKind::Variable);
+  EXPECT_EQ(table.FindProperty("Folder")->Type.Text, TTextKind::Folder);
   SetPropAsString(*o, *table.FindProperty("Folder"), "a");
   SetPropAsString(*o, *table.FindProperty("KeyFile"), "b");
   o->Result = o->KeyFile.empty() ? o->KeyFile : o->GetFolder();  // used like any text

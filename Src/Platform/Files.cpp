@@ -22,9 +22,7 @@
 #include "Platform/Threads.h"
 
 namespace Brantex {
-namespace {
 
-// Says it when a path leads to a drive or a share, of which there is none here, or begins as only shells know it; else empty.
 std::string MissingPlace(const std::string& path) {
   const bool hasDrive =
       path.size() > 1 && isalpha(static_cast<unsigned char>(path[0])) && path[1] == ':' && (path.size() == 2 || path[2] == '/');
@@ -37,6 +35,8 @@ std::string MissingPlace(const std::string& path) {
   std::error_code none;
   return std::filesystem::is_directory(share, none) ? "" : "There is no share " + share + ": mount it and name its folder";
 }
+
+namespace {
 
 template <class E>
 [[noreturn]] void Fail(const char* what, const std::string& path, int error = errno) {

@@ -4,7 +4,9 @@
 namespace Brantex {
 
 // Projects from Windows name drives ("D:/") and shares ("//server/share"), of which no folder may be made here: a backup would seem to be on another
-// machine. A share that is there is a folder like others; else this raises EFCreateError, as all do that write files or make folders.
-void CheckPlace(const std::string& path);
+// machine. Nor is "~" or "$HOME" a folder, unless there is one. The text says what to write instead; it is empty for all other paths, and for a share
+// that is there.
+std::string MissingPlace(const std::string& path);
+void CheckPlace(const std::string& path);  // raises EFCreateError with that text, as all do that write files or make folders
 
 }  // namespace Brantex

@@ -261,13 +261,13 @@ bool TMwActionInfo::ExecuteScriptEvent(const std::string& eventName) {
 }
 
 std::string TMwActionInfo::ExpandExpression(const std::string& value, bool raiseExceptions) {
-  TExpandedText text = Action().ExpandPieces(value, raiseExceptions);
+  auto text = Action().Expand<TExpandedText>(TContentText(value), raiseExceptions ? TMwAction::MayBeEmpty : TMwAction::BestPossible);
   TScriptTexts::Keep(text);
   return std::move(text.Text);
 }
 
 bool TMwActionInfo::TryExpandExpression(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue) {
-  return Action().TryExpandExpression(propName, value, newValue, failIfBlank);
+  return Action().Expand(propName, value, newValue, failIfBlank ? TMwAction::Required : TMwAction::MayBeEmpty);
 }
 
 bool TMwActionInfo::TryExpandExpressionValidate(const std::string& propName, const std::string& value, bool failIfBlank,
@@ -275,7 +275,7 @@ bool TMwActionInfo::TryExpandExpressionValidate(const std::string& propName, con
   auto validation = Face<IMwActionValidation>();
   if (!validation) return false;
   try {
-    newValue = Action().ExpandExpression(value, true);
+    newValue = Action().Expand(TContentText(value));
   } catch (const std::exception& e) {
     validation->AddValidationErrorMessage(propName, e.what());
     return false;

@@ -5,8 +5,10 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Application.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/TextParts.h"
@@ -507,7 +509,7 @@ bool TMwAction::GetHasChildErrors() {
                      [](const PAction& child) { return child->FActionStatus == TMwActionStatus::bsError || child->GetHasChildErrors(); });
 }
 
-std::string TMwAction::GetErrorActionDescription() { return SafeExpandExpression(GetDescription(), false); }
+std::string TMwAction::GetErrorActionDescription() { return ExpandToShow(GetDescription()); }
 
 // ---- Log -------------------------------------------------------------------------------------------------------------------------------
 
@@ -732,12 +734,12 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
   list.Assign(pairs);
 }
 
-TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExceptions) {
+TExpandedText TMwAction::ExpandKind(TTextKind kind, const std::string& value, TNeed need) {
   std::string text = ActionExpandExpression(value);
-  if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
+  if (!TExpressionEngine::HasExpression(text)) return ForKind(kind, TExpandedText::Own(std::move(text)));
   TExpandedText expanded;
   try {
-    expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, raiseExceptions);
+    expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, need != BestPossible);
   } catch (const std::exception& e) {
     if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty())
       ActionLog().WarnOnce(
@@ -747,10 +749,13 @@ TExpandedText TMwAction::ExpandPieces(const std::string& value, bool raiseExcept
   for (const TExpandedText::TWarning& warning : expanded.Warnings) {
     if (GetVariableNameSpace()->IsNews(warning.Kind)) LogWarning(warning.Text);
   }
+  expanded = ForKind(kind, std::move(expanded));
+  const std::string lost = need == Vanishes || need == NotRoot ? LostNameOf(expanded, need == NotRoot) : std::string();
+  if (!lost.empty()) throw Exception(lost + " is empty, and the folder above would be meant: " + value);
   return expanded;
 }
 
-std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
+std::string TMwAction::ExpandToShow(const std::string& value, bool raiseExceptions) {
   if (value.empty()) return value;
   // Not only password variables hold secrets.
   return MaskPasswords(
@@ -774,7 +779,7 @@ std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool r
 }
 
 TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
-  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
+  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, TVariableAntiRecursion& guard,
                                                    const std::string& value, bool raiseExceptions) -> TExpandedText {
     auto self = weak.lock();
     if (!self) return {};
@@ -783,31 +788,24 @@ TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
   };
 }
 
-// For names and other settings, to which the line break that ends a program's output doesn't belong.
-bool TMwAction::TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) {
-  TExpandedText text;
-  if (!TryExpandPieces(propName, value, text, false)) return false;
-  newValue = WithoutLastBreaks(std::move(text)).Text;
-  if (!failIfBlank || !newValue.empty()) return true;
-  LogError(propName + " is empty");
-  return false;
-}
-
-bool TMwAction::TryExpandPieces(const std::string& propName, const std::string& value, TExpandedText& newValue, bool failIfBlank) {
+bool TMwAction::TryExpand(TTextKind kind, const std::string& caption, const std::string& value, TExpandedText& text, TNeed need) {
   try {
-    newValue = ExpandPieces(value);
+    text = ExpandKind(kind, value, need);
   } catch (const std::exception& e) {
-    LogError("Error expanding " + propName + " : " + e.what());
+    const bool isSecret = kind == TTextKind::Secret;  // which the reason would quote
+    LogError("Error expanding " + caption + " : " + (isSecret ? "It holds an expression that is not valid." : e.what()));
     return false;
   }
-  if (!failIfBlank || !newValue.Text.empty()) return true;
-  LogError(propName + " is empty");
+  if (kind == TTextKind::Secret && !text.Text.empty()) KeepSecret(text.Text);
+  if (need == MayBeEmpty || !text.Text.empty()) return true;
+  LogError(caption + " is empty");
   return false;
 }
 
 TVariant TMwAction::ExpandExpressionFromScript(std::vector<TVariant>& arguments) {
   if (arguments.empty() || arguments.size() > 2) return "";
-  TExpandedText text = ExpandPieces(arguments[0].ToText(), arguments.size() == 1 || arguments[1].ToBool());
+  auto text = Expand<TExpandedText>(TContentText(arguments[0].ToText()),
+                                    arguments.size() == 1 || arguments[1].ToBool() ? MayBeEmpty : BestPossible);
   TScriptTexts::Keep(text);
   return text.Text;
 }
@@ -835,17 +833,17 @@ PProject TMwAction::GetProject() const {
   return root ? root->AsProject() : nullptr;
 }
 
-std::shared_ptr<IProjectObjectService> TMwAction::GetProjectObjectService() const {
+std::shared_ptr<TMwProjectObjectServiceImpl> TMwAction::GetProjectObjectService() const {
   PProject project = GetProject();
   return project ? project->GetProjectObjectService() : nullptr;
 }
 
-std::shared_ptr<IPropertySetService> TMwAction::GetPropertySetService() const {
+std::shared_ptr<TMwPropertySetServiceImpl> TMwAction::GetPropertySetService() const {
   PProject project = GetProject();
   return project ? project->GetPropertySetService() : nullptr;
 }
 
-std::shared_ptr<IFileSetService> TMwAction::GetFileSetService() const {
+std::shared_ptr<TMwFileSetServiceImpl> TMwAction::GetFileSetService() const {
   PProject project = GetProject();
   return project ? project->GetFileSetService() : nullptr;
 }

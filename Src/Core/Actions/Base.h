@@ -7,6 +7,7 @@
 
 #include "Core/Actions/ActionScript.h"
 #include "Core/Actions/Interfaces.h"
+#include "Core/Process/TextKinds.h"
 #include "Platform/Strings.h"
 #include "Platform/Threads.h"
 
@@ -29,7 +30,7 @@ enum class TMwNextActionSourceState { nsBeforeChildren, nsAfterChildren };
 
 // Base of every action. An action is a stored tree node: it has settings, child actions, event scripts and output monitors. A concrete action
 // derives from it, lists its properties in its class table and implements Execute; everything it says goes through the Log... calls, every
-// property is expanded just before its use with TryExpandExpression.
+// property is expanded just before its use with Expand.
 //
 // An action is used by one runner thread at a time. SignalStop, Terminate and SkipPause may come from any thread.
 class TMwAction : public TSerializableObject, public IMwActionInternal {
@@ -274,16 +275,36 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void GetDateTimeVariables(TStrings& list, bool editableVarsOnly);
   void GetVariablesNameDefaultValuePairs(TStrings& list);
   virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
-  std::string ExpandExpression(const std::string& value, bool raiseExceptions) { return ExpandPieces(value, raiseExceptions).Text; }
-  TExpandedText ExpandPieces(const std::string& value, bool raiseExceptions = true);  // the same, with where each piece came from
-  std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);   // for everything that is shown
+  // What a property gives for its use: Expand("Source", Source, source). The field's type says what the text is (Platform/ClassTable.h), and so which of its
+  // signs count; an item of a list gets its type at the call: TFolderName(line). The result is a std::string, a TFileSpec (FileSpec.h) or, where it matters
+  // who wrote which sign, a TExpandedText. Tells why not and answers false.
+  enum TNeed {
+    Required,
+    MayBeEmpty,
+    NotRoot,       // required; no empty variable may have made the root folder of it, as in %FOLDER%/*
+    Vanishes,      // required, and deleted, moved away or mirrored: no empty variable may stand for its last name
+    BestPossible,  // whatever is wrong with it
+  };
+  template <class T, class R>
+  bool Expand(const std::string& caption, const T& value, R& result, TNeed need = Required) {
+    TExpandedText text;
+    const bool isExpanded = TryExpand(TextKindOf<T>(), caption, value, text, need);
+    if (isExpanded) Give<TextKindOf<T>()>(std::move(text), result);
+    return isExpanded;
+  }
+  // The same for who tells it himself: raises.
+  template <class R = std::string, class T>
+  R Expand(const T& value, TNeed need = MayBeEmpty) {
+    R result;
+    Give<TextKindOf<T>()>(ExpandKind(TextKindOf<T>(), value, need), result);
+    return result;
+  }
+  std::string ExpandToShow(const std::string& value, bool raiseExceptions = false);  // with masked passwords
   std::string ValueForLog(const std::string& variableName,
                           const TVariant& value);  // of a value that the variable gets: "****" for a password
   std::string MaskPasswords(std::string text);     // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
-  bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;
-  bool TryExpandPieces(const std::string& propName, const std::string& value, TExpandedText& newValue, bool failIfBlank);
 
   // ---- Secrets in properties, with the project's cipher ----
   std::string EncryptString(const std::string& value) { return EncryptStringWithKey(value, {}); }
@@ -293,9 +314,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
 
   // ---- The project; null when detached ----
   PProject GetProject() const;
-  std::shared_ptr<IProjectObjectService> GetProjectObjectService() const;
-  std::shared_ptr<IPropertySetService> GetPropertySetService() const;
-  std::shared_ptr<IFileSetService> GetFileSetService() const;
+  std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() const;
+  std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() const;
+  std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() const;
   std::string GetProjectFileName() const;
   void SetProjectModified();
 
@@ -349,6 +370,20 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::shared_ptr<IMwActionContext> FContext;
 
  private:
+  template <TTextKind K, class R>
+  static void Give(TExpandedText&& text, R& result) {
+    if constexpr (std::is_same_v<R, TExpandedText>) result = std::move(text);
+    else if constexpr (requires { R::Of(text); }) result = R::Of(text);
+    else {
+      static_assert(K != TTextKind::Command, "whoever makes a command needs its pieces: a TExpandedText");
+      result = TextFor(K, std::move(text));
+    }
+  }
+  TExpandedText ExpandKind(TTextKind kind, const std::string& value, TNeed need);
+  bool TryExpand(TTextKind kind, const std::string& caption, const std::string& value, TExpandedText& text, TNeed need);
+  bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override {
+    return Expand(propName, value, newValue, failIfBlank ? Required : MayBeEmpty);
+  }
   std::vector<std::shared_ptr<TBuildScript>>& Scripts() const;
   bool InternalExecute();
   bool AllowRetry();

@@ -1,6 +1,7 @@
 #include "Core/Actions/BaseDotNetBacked.h"
 
 #include "Core/Actions/Validation.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/ErrorReport.h"
 
 namespace Brantex {

@@ -30,7 +30,7 @@ class TProbeAction : public TMwAction {
       });
     threads.clear();
     if (!Group.empty()) StartMessageGroup(Group, TMessageGroupType::gtMessages);
-    if (!Line.empty()) LogInfo(ExpandExpression(Line, true));
+    if (!Line.empty()) LogInfo(Expand(TContentText(Line)));
     if (!Group.empty()) EndMessageGroup();
     if (Raise) throw EFailAction("raised");
     return ++Runs > Failures;

@@ -12,9 +12,9 @@ class TCustomEnvironmentBlock;
 struct TCustomActionContext {
   std::shared_ptr<TMwActionInfo> ActionInfo;
   std::shared_ptr<TPropertyStore> Properties;
-  std::shared_ptr<IPropertySetService> PropertySets;
-  std::shared_ptr<IProjectObjectService> ProjectObjects;
-  std::shared_ptr<IFileSetService> FileSets;
+  std::shared_ptr<TMwPropertySetServiceImpl> PropertySets;
+  std::shared_ptr<TMwProjectObjectServiceImpl> ProjectObjects;
+  std::shared_ptr<TMwFileSetServiceImpl> FileSets;
 };
 
 // A named message between actions and their hosts.

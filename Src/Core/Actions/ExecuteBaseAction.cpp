@@ -51,12 +51,12 @@ void TMwExecuteAbstractAction::BeforeExecute(TCommandLine& builder) {
 
 void TMwExecuteAbstractAction::OnFailure(int exitCode) {
   if (exitCode == TMwProcess::kTerminated) return;
-  LogError("Action Failed\r\n" + SafeExpandExpression(GetExecutable(), false) + " returned : " + std::to_string(exitCode));
+  LogError("Action Failed\r\n" + ExpandToShow(GetExecutable()) + " returned : " + std::to_string(exitCode));
 }
 
-bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {
+bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const TCommandText& value) {
   TExpandedText text;
-  if (!TryExpandPieces(name, value, text, false)) return false;
+  if (!Expand(name, value, text, MayBeEmpty)) return false;
   if (!text.Text.empty()) builder.AddText(std::move(text));
   return true;
 }
@@ -84,7 +84,7 @@ bool TMwExecuteAbstractAction::IsFromOthers(const std::string& file, const std::
 // Where the program is and in which folder it starts.
 bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& startingDir) {
   try {
-    program = ExpandName(*this, GetExecutable());
+    program = Expand(GetExecutable());
   } catch (const std::exception& e) {
     LogError(std::string("Failed to get executable : ") + e.what());
     return false;
@@ -119,7 +119,7 @@ bool TMwExecuteAbstractAction::AddEnvironmentVariables(TMwProcess& process) {
   for (const std::string& line : *EnvironmentVariables) {
     std::string text;
     try {
-      text = WithoutLastBreaks(ExpandPieces(line)).Text;
+      text = Expand(line);
     } catch (const std::exception& e) {
       LogError(std::string("Error expanding environment variables : ") + e.what());
       return false;
@@ -168,7 +168,7 @@ bool TMwExecuteAbstractAction::Execute() {
   std::string program, startingDir, inputFile;
   if (!BuildCommandLine(builder) || !FindProgram(program, startingDir)) return false;
   if (!InputFile.empty()) {
-    if (!TryExpandExpression("InputFile", InputFile, inputFile, false)) return false;
+    if (!Expand("InputFile", InputFile, inputFile, MayBeEmpty)) return false;
     if (!inputFile.empty() && !TPathUtils::FileExists(inputFile)) return LogError("Input file doesn't exist: " + inputFile), false;
   }
   std::unique_ptr<TMwProcess> process;

@@ -17,7 +17,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   const std::string& LastCommandLine() const { return FLastCommandLine; }
   int GetProcessID() const { return FProcessID; }  // of a program that was not waited for
 
-  std::string ExtraCmdLineParamsAtStart, ExtraCmdLineParamsAtEnd;
+  TCommandText ExtraCmdLineParamsAtStart, ExtraCmdLineParamsAtEnd;
   std::shared_ptr<TStrings> EnvironmentVariables = New<TStrings>();  // "NAME=value"; expressions are expanded
   virtual bool GetLogProcessParameters() { return FLogProcessParameters.value_or(true); }
   virtual void SetLogProcessParameters(bool value) { FLogProcessParameters = value; }
@@ -26,7 +26,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   // Set by descendants from their own settings.
   bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;
   std::vector<std::string> PlainVariables;  // "NAME=value" of the program's environment, passed as they are
-  std::string InputFile;
+  TFileName InputFile;
   TEncoding OutputEncoding = TEncoding::UTF8;
 
  protected:
@@ -50,7 +50,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   bool IsFromOthers(const std::string& file, const std::string& name) const;
 
  private:
-  bool AddExtra(TCommandLine& builder, const char* name, const std::string& value);
+  bool AddExtra(TCommandLine& builder, const char* name, const TCommandText& value);
   bool BuildCommandLine(TCommandLine& builder);
   bool FindProgram(std::string& program, std::string& startingDir);
   bool Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program, const std::string& startingDir);

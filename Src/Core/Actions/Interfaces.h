@@ -8,8 +8,8 @@
 namespace Brantex {
 
 class IStepper;
-class ITargetDependencyChain;
-class ITargetsRunning;
+class TTargetDependencyChain;
+class TTargetsRunning;
 class TMwAction;
 class TMwOptionsObject;
 using PAction = std::shared_ptr<TMwAction>;
@@ -39,9 +39,9 @@ class IMwActionContext {
   void LogDebug(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Debug); }
   virtual PProject GetProject() = 0;
   virtual PApplicationInstance GetApplicationInstance() = 0;
-  virtual std::shared_ptr<ITargetDependencyChain> GetDependencyChain() = 0;
+  virtual std::shared_ptr<TTargetDependencyChain> GetDependencyChain() = 0;
   virtual std::shared_ptr<IStepper> GetStepper() = 0;
-  virtual std::shared_ptr<ITargetsRunning> GetRunningList() = 0;
+  virtual std::shared_ptr<TTargetsRunning> GetRunningList() = 0;
   virtual bool GetEnableBreakPoints() = 0;
   // Runs the action's event script of that name; its parameter values stand on the script before and, but for "Action", after.
   // False when it failed; the result is the error text then.
@@ -122,13 +122,6 @@ class IMwAsyncGroupAction {
  public:
   virtual ~IMwAsyncGroupAction() = default;
   virtual bool GetBuildStopped() = 0;  // a branch of the last run stopped it
-};
-
-class IMwSwitchAction {  // what the Case and Else actions in it ask
- public:
-  virtual ~IMwSwitchAction() = default;
-  virtual bool TestValue(const std::string& caseValue, bool useRegex) = 0;  // a match also counts as the case found
-  virtual bool CaseFound() = 0;
 };
 
 // An editor searches and replaces in what an action holds beside its properties.

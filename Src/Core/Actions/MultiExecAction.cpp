@@ -50,7 +50,7 @@ void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) { FProcessorAffini
 
 std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, const char* what) {
   try {
-    return ExpandName(*this, value);
+    return Expand(value);
   } catch (const std::exception& e) {
     throw Exception(std::string("Could not expand variables in the impersonation ") + what + ": " + e.what());
   }

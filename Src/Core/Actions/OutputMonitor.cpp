@@ -94,7 +94,7 @@ bool TMwActionOutputMonitor::MonitorOutput(TMwAction& action, std::string& messa
   if (!FState) Reset();
   if (!FState->Error.empty()) return false;
   try {
-    std::string expanded = ExpandName(action, MatchString);
+    std::string expanded = action.Expand(MatchString);
     if (!FState->Pattern || expanded != FState->ExpandedMatchString) FState->Build(*this, expanded);
     if (message.find("\r\n") == message.npos) return FState->ExamineLine(*this, action, message, status);
     std::string kept;
@@ -152,7 +152,7 @@ const TClass& TMwActionOutputMonitor::Class() {
       .Published<&TMwActionOutputMonitor::MatchString>("MatchString").Help("What to look for in each line")
       .Published<&TMwActionOutputMonitor::CaseSensitive>("CaseSensitive").Default(false).Help("Whether capital letters must match")
       .Published<&TMwActionOutputMonitor::WholeWords>("WholeWords").Default(false).Help("Whether only whole words count")
-      .Published<&TMwActionOutputMonitor::VariableName>("VariableName").Names<TVariableName>().Help("Gets the matches or their number");
+      .Published<&TMwActionOutputMonitor::VariableName>("VariableName").Help("Gets the matches or their number");
   return info;
 }
 

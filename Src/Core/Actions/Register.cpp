@@ -34,7 +34,6 @@
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
-#include "Core/Process/CommandText.h"
 
 namespace Brantex {
 
@@ -105,15 +104,15 @@ static const TActionTypeRow kActionTypes[] = {
 void RegisterCoreActions() {
   TMwFileSetFilterDate::DateBeside = [](IMwActionInternal& action, const std::string& value) {
     auto* const own = dynamic_cast<TMwAction*>(&action);
-    return own ? own->ExpandPieces(value, false).Date : std::nullopt;
+    return own ? own->Expand<TExpandedText>(value, TMwAction::BestPossible).Date : std::nullopt;
   };
   TFileSetHost::Expand = [](IMwActionInternal& action, const std::string& what, const std::string& value, TFileSetPath& path) {
     auto* const own = dynamic_cast<TMwAction*>(&action);
     if (!own) return TFileSetHost::ExpandPlainly(action, what, value, path);
     TExpandedText text;
-    if (!own->TryExpandPieces(what, value, text, true)) return false;
-    TFileSpec spec = PatternOf(WithoutLastBreaks(std::move(text)));
-    path = {std::move(spec.Path), spec.IsName};
+    if (!own->Expand(what, TFileName(value), text)) return false;
+    TFileSpec spec = PatternOf(text);
+    path = {std::move(spec.Path), spec.IsName, std::move(spec.Lost)};
     return true;
   };
   TFileSetHost::WarnOnce = [](IMwActionInternal& action, const std::string& text) {

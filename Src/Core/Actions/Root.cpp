@@ -1,5 +1,7 @@
 #include "Core/Actions/Root.h"
 
+#include "Core/Actions/FlowControl/GroupAction.h"
+
 namespace Brantex {
 
 PVariableNameSpace TRootAction::GetVariableNameSpace() {
@@ -12,7 +14,7 @@ void TRootAction::SetVariableNameSpace(const PVariableNameSpace& value) {
   FNameSpace = value;
   if (!value) return;
   std::function<void(TMwAction&)> tell = [&](TMwAction& action) {
-    if (auto owner = dynamic_cast<IOwnsVariableNamespace*>(&action)) owner->UpdateNamespaceParent();
+    if (auto owner = dynamic_cast<TGroupAction*>(&action)) owner->UpdateNamespaceParent();
     for (const PAction& child : action.ChildActions()) tell(*child);
   };
   tell(*this);

@@ -1,4 +1,8 @@
 #pragma once
+#include <map>
+#include <mutex>
+#include <set>
+
 #include "Core/Actions/Interfaces.h"
 
 // What an action needs to run action lists inside its own run, on its own thread or on one beside it. The stepping layer implements all of it.
@@ -62,21 +66,28 @@ class IStepper {
 };
 
 // Counts the lists that are being run in one call chain.
-class ITargetsRunning {
+class TTargetsRunning {
  public:
-  virtual ~ITargetsRunning() = default;
-  virtual bool AddRunningTarget(const std::string& targetID) = 0;  // true: it was running already
-  virtual void RemoveRunningTarget(const std::string& targetID) = 0;
+  bool AddRunningTarget(const std::string& targetID);  // true: it was running already
+  void RemoveRunningTarget(const std::string& targetID);
+
+ private:
+  std::mutex FLock;
+  std::map<std::string, int> FTargetCallCount;
 };
 
 // The lists that have run in one call chain, so that a list on which several depend runs once.
-class ITargetDependencyChain {
+class TTargetDependencyChain {
  public:
-  virtual ~ITargetDependencyChain() = default;
-  virtual bool HasRun(const std::string& targetID) = 0;
-  virtual void MarkAsRun(const std::string& targetID) = 0;
-  virtual void Reset() = 0;    // starts a fresh chain ...
-  virtual void Restore() = 0;  // ... until the one before comes back
+  bool HasRun(const std::string& targetID);
+  void MarkAsRun(const std::string& targetID);
+  void Reset();    // starts a fresh chain ...
+  void Restore();  // ... until the one before comes back
+
+ private:
+  std::mutex FLock;
+  std::set<std::string> FDependencyChain;
+  std::vector<std::set<std::string>> FResetStack;
 };
 
 // One call of an action list.
@@ -87,8 +98,8 @@ struct TActionListCall {
   std::shared_ptr<TTargetParamValueList> ParamValues;  // may be null
   PVariableNameSpace VariableNameSpace;                // the caller's: parameter values expand in it, out variables are set in it
   std::shared_ptr<IStepper> Stepper;
-  std::shared_ptr<ITargetsRunning> RunningList;             // null: a new one
-  std::shared_ptr<ITargetDependencyChain> DependencyChain;  // null: a fresh one
+  std::shared_ptr<TTargetsRunning> RunningList;             // null: a new one
+  std::shared_ptr<TTargetDependencyChain> DependencyChain;  // null: a fresh one
   PAction ParentAction;                                     // null for the lists that the host starts
   int CallDepth = 0;                                        // the caller's plus one; above 100 the list fails
   bool IsAsync = false;
@@ -108,7 +119,7 @@ using ITargetDependencyRunner = IStepperTarget;
 std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call);
 
 // What is wrong with the names of the values: those that no parameter of the list takes.
-std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values);
+std::vector<std::string> UnknownValues(const TTarget& list, const TTargetParamValueList& values);
 
 // Runs a list on a thread of its own, for a parallel group. The thread waits for Start; it ends by itself. The destructor waits for the end.
 class ITargetRunnerThread {

@@ -1,6 +1,8 @@
 #pragma once
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Application.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex::Test {
 

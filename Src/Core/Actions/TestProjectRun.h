@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"

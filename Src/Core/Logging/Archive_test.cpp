@@ -332,7 +332,7 @@ TEST_F(LogArchive, ABuildThatDeletesItsLogKeepsIt) {
 // It is sound, so it stays where it is.
 TEST_F(LogArchive, AFileInUseIsNeitherOpenedNorMoved) {
   RunBuild();
-  auto second = NewLogArchive();
+  auto second = std::make_shared<TMwLogArchive>();
   EXPECT_THROW(second->Open(File, false), EDatabaseError);
   EXPECT_EQ(second->GetErrorMessage(), "Log file is locked by another Corvane instance");
   EXPECT_FALSE(second->GetIsOpen());
@@ -386,7 +386,7 @@ TEST_F(LogArchive, SaveAsGoesOnWithTheCopy) {
   ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
   RunBuild();
   EXPECT_EQ(Archive->GetLogCount(), 2);
-  auto other = NewLogArchive();
+  auto other = std::make_shared<TMwLogArchive>();
   other->Open(Dir / "used.log5", false);
   EXPECT_THROW(Archive->SaveAs(Dir / "used.log5", true), Exception);
   ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
@@ -451,7 +451,7 @@ TEST_F(LogArchive, ARunIsInTheHistoryFromItsFirstMoment) {
   StartBuild();
   Flush();
   std::filesystem::copy(File, Dir / "copy.log5");
-  auto copy = NewLogArchive();
+  auto copy = std::make_shared<TMwLogArchive>();
   copy->Open(Dir / "copy.log5", false);
   EXPECT_EQ(copy->GetLogCount(), 1);
 }

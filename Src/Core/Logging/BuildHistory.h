@@ -6,8 +6,8 @@ namespace Brantex {
 // The builds of a project, as its instance offers them to the history views of a host.
 class TMwBuildHistoryCollection {
  public:
-  std::shared_ptr<IMwLogArchive> GetLogArchive() const { return FLogArchive; }
-  void SetLogArchive(const std::shared_ptr<IMwLogArchive>& value) { FLogArchive = value; }
+  std::shared_ptr<TMwLogArchive> GetLogArchive() const { return FLogArchive; }
+  void SetLogArchive(const std::shared_ptr<TMwLogArchive>& value) { FLogArchive = value; }
   void DeleteBuildLog(const std::string& buildID) { FLogArchive->DeleteBuildLog(buildID); }
   int GetCount() { return FLogArchive->GetLogCount(); }
   std::optional<TMwBuildHistoryItem> GetBuildHistoryItemByID(const std::string& buildID) {
@@ -16,7 +16,7 @@ class TMwBuildHistoryCollection {
   void ClearHistory() { FLogArchive->Clear(); }
 
  private:
-  std::shared_ptr<IMwLogArchive> FLogArchive;
+  std::shared_ptr<TMwLogArchive> FLogArchive;
 };
 
 }  // namespace Brantex

@@ -6,7 +6,7 @@
 
 namespace Brantex {
 
-// Answers what an archive tells about its builds, see IMwLogArchive for each operation. Made for one answer or a few; it keeps nothing.
+// Answers what an archive tells about its builds, see TMwLogArchive for each operation. Made for one answer or a few; it keeps nothing.
 class TMwLogHistory {
  public:
   explicit TMwLogHistory(TDatabase& database) : FDatabase(database) {}

@@ -1,7 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include "Core/Logging/Archive.h"
+#include "Core/Logging/Receiver.h"
 #include "Core/Messaging/Messages.h"
 #include "Platform/Guid.h"
 #include "TestSupport.h"
@@ -20,12 +20,12 @@ inline std::string ActionID(int n) {
 struct TTestLog {
   TTempDir Dir;
   std::string File = Dir / "build.log5";
-  std::shared_ptr<IMwLogArchive> Archive = NewLogArchive();
+  std::shared_ptr<TMwLogArchive> Archive = std::make_shared<TMwLogArchive>();
   std::shared_ptr<IMessageChannel> Channel = TMessageChannelFactory::CreateChannel();
   std::string Error;  // what the channel was told
   bool IsDisabled = false;
   TDateTime Time = EncodeDateTime(2024, 3, 5, 10, 0, 0);  // advances by a second for each record
-  std::shared_ptr<IMwLogReceiver> Receiver = NewLogReceiver(Channel, [this] { return IsDisabled; });
+  std::shared_ptr<TMwLogReceiver> Receiver = std::make_shared<TMwLogReceiver>(Channel, [this] { return IsDisabled; });
 
   TTestLog() {
     Channel->SetOnError([this](const std::string& message) { Error = message; });

@@ -1,3 +1,4 @@
+#include "Core/Actions/Target.h"
 #include "Core/Options/Custom.h"
 
 #include "Core/Actions/Root.h"

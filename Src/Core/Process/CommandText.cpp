@@ -71,12 +71,8 @@ TExpandedText WithoutLastBreaks(TExpandedText text) {
     return piece.IsValue && ValueOf(text.TextOf(piece), piece.Origin).size() < piece.End - piece.Start;
   };
   if (std::ranges::none_of(text.Pieces, hasBreak)) return text;
-  TExpandedText out;
-  for (const TPiece& piece : text.Pieces) {
-    if (piece.IsValue) out.AddValue(TExpandedText::Value(std::string(ValueOf(text.TextOf(piece), piece.Origin)), piece.Origin));
-    else out.AddOwn(text.TextOf(piece));
-  }
-  return out;
+  return text.With(
+      [&](const TPiece& piece) { return std::string(piece.IsValue ? ValueOf(text.TextOf(piece), piece.Origin) : text.TextOf(piece)); });
 }
 
 // Texts here have CR LF, of which a program would take the CR for a letter.

@@ -229,6 +229,8 @@ TEST_F(TProjectFiles, NothingIsLostWithoutAWordBecauseItStandsTwice) {
       {list(action), "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
       {list("action.test\nbegin\n" + action + "end\n"),
        "error a:6: An action list holds its actions in a block rootaction; this one would not run"},
+      {list("rootaction\nbegin\naction.test\nbegin\nnumber = 1\nnumber = 2\nenabled = false\nend\nend\n"),
+       "warning a:10: number stands twice in this block, and only one would count"},
       {list("name = A\n") + list("name = B\n"), ""},
       {list("name = Default\n" + root) + list("name = Default\n" + root), ""},
   };

@@ -1,9 +1,9 @@
 #include "Core/Project/LegacyReader.h"
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Project/FirstGeneration.h"
 #include "Core/Serialization/BxXML.h"
-#include "Core/Utils/IoC.h"
 
 namespace Brantex {
 namespace {
@@ -53,7 +53,7 @@ struct TActionMaker {
 };
 
 void UpgradeActionLists(const PProject& project) {
-  ITargetCollection& lists = *project->GetActionLists();
+  TTargetCollection& lists = *project->GetActionLists();
   PTarget main = lists.GetListByName("Main"), onFailure = lists.GetListByName("OnFailure");
   if (!main) {  // it has the structure of today
     if (!lists.GetStartActionList()) lists.AddNewActionList("Default")->SetIsMain(true);
@@ -66,7 +66,7 @@ void UpgradeActionLists(const PProject& project) {
     main->SetListName("Default");
     return;
   }
-  PTarget start = TCoreIoC::Resolve<ITarget>();
+  PTarget start = New<TTarget>();
   start->SetIsMain(true);
   start->SetListName("Default");
   lists.Insert(start, 0);

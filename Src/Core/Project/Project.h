@@ -46,12 +46,12 @@ class TMwProject : public TSerializableObject, public IMwProject {
   int GetProjectGlobalScriptCount() override;
   std::vector<std::string> ValidateProjectIDs() override { return MakeIDsUnique(false); }
   void RenewCopiedIDs() override { MakeIDsUnique(true); }
-  std::shared_ptr<ITargetCollection> GetActionLists() override { return FActionLists; }
+  std::shared_ptr<TTargetCollection> GetActionLists() override { return FActionLists; }
   PVariableNameSpace GetVariables() override { return FVariables; }
-  std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
-  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override { return FObjects; }
-  std::shared_ptr<IPropertySetService> GetPropertySetService() override { return FPropertySetService; }
-  std::shared_ptr<IFileSetService> GetFileSetService() override { return FFileSetService; }
+  std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() override { return FProjectObjectService; }
+  std::shared_ptr<TMwProjectObjectList> GetProjectObjectList() override { return FObjects; }
+  std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() override { return FPropertySetService; }
+  std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() override { return FFileSetService; }
   PVariableNameSpace GetRuntimeDefinedVariables() override { return FRuntimeDefinedVariables; }
   std::string GetProjectAuthor() override { return FAuthor; }
   std::string GetProjectNotes() override { return FNotes; }
@@ -93,12 +93,12 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::vector<PTarget> Targets() const;
   std::vector<std::string> MakeIDsUnique(bool isLoading);
 
-  std::shared_ptr<ITargetCollection> FActionLists;
+  std::shared_ptr<TTargetCollection> FActionLists;
   PVariableNameSpace FVariables, FRuntimeDefinedVariables, FVariablesBlock;  // the last: as a file held them
   std::shared_ptr<TMwProjectObjectList> FObjects;
-  std::shared_ptr<IProjectObjectService> FProjectObjectService;
-  std::shared_ptr<IPropertySetService> FPropertySetService;
-  std::shared_ptr<IFileSetService> FFileSetService;
+  std::shared_ptr<TMwProjectObjectServiceImpl> FProjectObjectService;
+  std::shared_ptr<TMwPropertySetServiceImpl> FPropertySetService;
+  std::shared_ptr<TMwFileSetServiceImpl> FFileSetService;
   std::mutex FScriptLock;
   std::vector<std::shared_ptr<TMwProjectGlobalScript>> FGlobalScripts;
   std::string FName, FProjectID, FFileName, FAuthor, FNotes, FEncryptedEditPassword;

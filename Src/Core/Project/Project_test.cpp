@@ -4,6 +4,7 @@
 #include "Core/Project/Info.h"
 #include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 
 namespace Brantex {

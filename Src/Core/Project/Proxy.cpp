@@ -13,7 +13,7 @@ void TProjectProxy::Init() {
   FFileSetService = New<TMwFileSetServiceImpl>(FObjects, FProject);
 }
 
-std::shared_ptr<IProjectObjectList> TProjectProxy::GetProjectObjectList() {
+std::shared_ptr<TMwProjectObjectList> TProjectProxy::GetProjectObjectList() {
   auto merged = New<TMwProjectObjectList>();
   for (const PProjectObject& object : MergedObjects(*FObjects, FProject)) merged->AddObject(object);
   return merged;

@@ -16,11 +16,11 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
 
   TSerializable AsSerializable() override { return Self<TProjectProxy>(); }
   PProject AsProject() override { return Self<TProjectProxy>(); }
-  std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
+  std::shared_ptr<TMwProjectObjectServiceImpl> GetProjectObjectService() override { return FProjectObjectService; }
   // As it is now: the own objects and those of the project that they don't hide.
-  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override;
-  std::shared_ptr<IPropertySetService> GetPropertySetService() override { return FPropertySetService; }
-  std::shared_ptr<IFileSetService> GetFileSetService() override { return FFileSetService; }
+  std::shared_ptr<TMwProjectObjectList> GetProjectObjectList() override;
+  std::shared_ptr<TMwPropertySetServiceImpl> GetPropertySetService() override { return FPropertySetService; }
+  std::shared_ptr<TMwFileSetServiceImpl> GetFileSetService() override { return FFileSetService; }
   void ResetProjectObjects() override;
 
   // Answered by the project.
@@ -43,7 +43,7 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   int GetProjectGlobalScriptCount() override { return FProject->GetProjectGlobalScriptCount(); }
   std::vector<std::string> ValidateProjectIDs() override { return FProject->ValidateProjectIDs(); }
   void RenewCopiedIDs() override { FProject->RenewCopiedIDs(); }
-  std::shared_ptr<ITargetCollection> GetActionLists() override { return FProject->GetActionLists(); }
+  std::shared_ptr<TTargetCollection> GetActionLists() override { return FProject->GetActionLists(); }
   PVariableNameSpace GetVariables() override { return FProject->GetVariables(); }
   PVariableNameSpace GetRuntimeDefinedVariables() override { return FProject->GetRuntimeDefinedVariables(); }
   std::string GetProjectAuthor() override { return FProject->GetProjectAuthor(); }
@@ -57,10 +57,10 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   void ReloadAllCustomActionsFromPackageDefs() override { FProject->ReloadAllCustomActionsFromPackageDefs(); }
   bool GetProjectHasActions() override { return FProject->GetProjectHasActions(); }
   void ResetBuildStatus() override { FProject->ResetBuildStatus(); }
-  std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<IMwApplicationInstance>& instance) override {
+  std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<TMwApplication>& instance) override {
     return FProject->ValidateProject(instance);
   }
-  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const std::shared_ptr<IMwApplicationInstance>& instance,
+  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const std::shared_ptr<TMwApplication>& instance,
                                                                       const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
                                                                       bool includeChildActions) override {
     return FProject->ValidateSelectedActions(instance, selectedActions, includeChildActions);
@@ -86,9 +86,9 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
  private:
   const PProject FProject;
   std::shared_ptr<TMwProjectObjectList> FObjects;
-  std::shared_ptr<IProjectObjectService> FProjectObjectService;
-  std::shared_ptr<IPropertySetService> FPropertySetService;
-  std::shared_ptr<IFileSetService> FFileSetService;
+  std::shared_ptr<TMwProjectObjectServiceImpl> FProjectObjectService;
+  std::shared_ptr<TMwPropertySetServiceImpl> FPropertySetService;
+  std::shared_ptr<TMwFileSetServiceImpl> FFileSetService;
 };
 
 }  // namespace Brantex

@@ -3,7 +3,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/Init.h"
 #include "Core/Project/Project.h"
-#include "Core/Stepping/Target.h"
+#include "Core/Actions/Target.h"
 
 // For tests: the stored classes of the core and an action to fill lists with.
 namespace Brantex::Test {

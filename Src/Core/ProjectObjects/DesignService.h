@@ -9,7 +9,7 @@ class TMwProjectObjectDesignServiceImpl : public TObject {
  public:
   CORVANE_CLASS(TMwProjectObjectDesignServiceImpl)
   void SetProject(const PProject& project) { FProject = project; }
-  std::shared_ptr<IProjectObjectList> GetObjectList(const std::string& category);  // those of a kind; raises without a project
+  std::shared_ptr<TMwProjectObjectList> GetObjectList(const std::string& category);  // those of a kind; raises without a project
   PProjectObject GetRegisteredObject(const std::string& name, const std::string& category);
 
  private:

@@ -3,6 +3,7 @@
 #include "Core/Context/TriggerFiles.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Platform/Format.h"
 
 namespace Brantex {
@@ -26,7 +27,7 @@ class TProjectDescriptor : public TObjectDescriptor {
 
 class TPropertySetDescriptor : public TObjectDescriptor {
  public:
-  TPropertySetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name)
+  TPropertySetDescriptor(const std::shared_ptr<TMwProjectObjectServiceImpl>& objects, std::string_view name)
       : FSet(objects, std::string(name), "PropertySetObject") {}
   bool Exists() const { return bool(FSet); }
   std::string ToString() override { return FSet->ToString(); }
@@ -81,7 +82,7 @@ std::string MarkOf(TFileSetQuoteType quote) {
 
 class TFileSetDescriptor : public TObjectDescriptor {
  public:
-  TFileSetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name)
+  TFileSetDescriptor(const std::shared_ptr<TMwProjectObjectServiceImpl>& objects, std::string_view name)
       : FSet(objects, std::string(name), "FileSetObject") {}
   bool Exists() const { return bool(FSet); }
 
@@ -218,7 +219,7 @@ class TTriggerFilesDescriptor : public TObjectDescriptor {
 
 TVariant FindExpressionObject(IMwProject& project, std::string_view name) {
   if (Text::Same(name, "CV")) return New<TProjectDescriptor>(project.GetName());
-  if (std::shared_ptr<IProjectObjectService> objects = project.GetProjectObjectService()) {
+  if (std::shared_ptr<TMwProjectObjectServiceImpl> objects = project.GetProjectObjectService()) {
     if (auto set = New<TPropertySetDescriptor>(objects, name); set->Exists()) return set;
     if (auto set = New<TFileSetDescriptor>(objects, name); set->Exists()) return set;
   }

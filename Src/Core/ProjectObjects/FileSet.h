@@ -33,6 +33,8 @@ class IMwFileSet : public IProjectObject {
   virtual std::string FindExcludedAbove(const std::string& file) const { return {}; }
   // The folders that the settings name, the longest first: all files lie in one of them or below, and behind no link there.
   virtual std::vector<std::string> GetTops() const { return {GetExpandedBaseDirectory()}; }
+  // The variable in its settings that is empty, so that the set has more files than was meant: who deletes or moves them refuses.
+  virtual std::string GetLost() const { return {}; }
   int GetCount() const { return int(GetFileList().size()); }
   std::string GetFileName(int index) const { return index >= 0 && index < GetCount() ? GetFileList()[size_t(index)] : std::string(); }
   virtual int64_t GetTotalSize() const = 0;  // bytes

@@ -28,7 +28,7 @@ class TObjectPlace {
 };
 
 // The named objects of one project, with a lock for each so that parallel branches work on one after another. May be used from any thread.
-class TMwProjectObjectList : public TObject, public IProjectObjectList {
+class TMwProjectObjectList : public TObject {
  public:
   CORVANE_CLASS(TMwProjectObjectList)
   using TItems = std::vector<PProjectObject>;
@@ -54,9 +54,9 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   static PProjectObject AcquireObject(const PProjectObject& object);
   static bool ReleaseObject(const PProjectObject& object);  // false when the calling thread doesn't hold it
 
-  int GetCount() override { return int(Items()->size()); }
-  PProjectObject FindObjectByName(const std::string& name) override;
-  PProjectObject ProjectObjects(int index) override;
+  int GetCount() { return int(Items()->size()); }
+  PProjectObject FindObjectByName(const std::string& name);
+  PProjectObject ProjectObjects(int index);
 
  private:
   void Change(const std::function<bool(TItems&)>& change);

@@ -49,7 +49,7 @@ const TClass& TMwProjectObjectServiceImpl::Class() {
 
 std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const PProject& rootProject) {
   std::vector<PProjectObject> out = *own.Items();
-  std::shared_ptr<IProjectObjectList> behind = rootProject ? rootProject->GetProjectObjectList() : nullptr;
+  std::shared_ptr<TMwProjectObjectList> behind = rootProject ? rootProject->GetProjectObjectList() : nullptr;
   for (int i = 0; behind && i < behind->GetCount(); ++i) {
     PProjectObject object = behind->ProjectObjects(i);
     if (!own.GetObjectByName(object->GetName(), object->GetCategory())) out.push_back(object);

@@ -7,19 +7,22 @@
 // project that runs under a proxy, into the project behind it.
 namespace Brantex {
 
-class TMwProjectObjectServiceImpl : public TObject, public IProjectObjectService {
+// Registers objects and hands them out.
+class TMwProjectObjectServiceImpl : public TObject {
  public:
   CORVANE_CLASS(TMwProjectObjectServiceImpl)
   TMwProjectObjectServiceImpl() = default;
   TMwProjectObjectServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
       : FList(std::move(list)), FRootProject(std::move(rootProject)) {}
 
-  void RegisterObject(const PProjectObject& object) override { FList->AddObject(object); }
-  void UnRegisterObject(const PProjectObject& object) override;
-  PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) override;
-  bool IsDuplicateObject(const std::string& name, const std::string& category) override { return FList->IsDuplicateObject(name, category); }
-  PProjectObject AcquireProjectObject(const std::string& name, const std::string& category) override;
-  void ReleaseObject(const PProjectObject& object) override;
+  void RegisterObject(const PProjectObject& object) { FList->AddObject(object); }  // nothing when the key is taken
+  void UnRegisterObject(const PProjectObject& object);                             // removes the entry with the object's key
+  PProjectObject GetRegisteredObject(const std::string& name, const std::string& category);
+  // In the own list only.
+  bool IsDuplicateObject(const std::string& name, const std::string& category) { return FList->IsDuplicateObject(name, category); }
+  // The object, held by the calling thread until it calls ReleaseObject as often; null when there is none. Waits while another thread holds it.
+  PProjectObject AcquireProjectObject(const std::string& name, const std::string& category);
+  void ReleaseObject(const PProjectObject& object);
 
   // For the actions that define objects.
   void DropObject(const PProjectObject& object) { FList->DropObject(object); }  // only this very one: another may bear its name by now
@@ -30,6 +33,26 @@ class TMwProjectObjectServiceImpl : public TObject, public IProjectObjectService
  private:
   std::shared_ptr<TMwProjectObjectList> FList = New<TMwProjectObjectList>();
   PProject FRootProject;
+};
+
+// Acquires on construction and releases on every way out.
+template <class T>
+class TAcquiredObject {
+ public:
+  TAcquiredObject(std::shared_ptr<TMwProjectObjectServiceImpl> service, const std::string& name, const std::string& category)
+      : FService(std::move(service)), FObject(FService ? FService->AcquireProjectObject(name, category) : nullptr) {}
+  ~TAcquiredObject() {
+    if (FObject) FService->ReleaseObject(FObject);
+  }
+  TAcquiredObject(const TAcquiredObject&) = delete;
+  TAcquiredObject& operator=(const TAcquiredObject&) = delete;
+  std::shared_ptr<T> Get() const { return std::dynamic_pointer_cast<T>(FObject); }
+  explicit operator bool() const { return Get() != nullptr; }
+  T* operator->() const { return Get().get(); }
+
+ private:
+  std::shared_ptr<TMwProjectObjectServiceImpl> FService;
+  PProjectObject FObject;
 };
 
 // The own objects, then those of the root project that no own one hides. Of several with one name it is the one that the name means here.
@@ -94,15 +117,15 @@ class TMwFileSetList : public TScriptObjectList<IMwFileSet> {
   using TScriptObjectList::TScriptObjectList;
 };
 
-class TMwPropertySetServiceImpl : public TObject, public IPropertySetService {
+class TMwPropertySetServiceImpl : public TObject {
  public:
   CORVANE_CLASS(TMwPropertySetServiceImpl)
   TMwPropertySetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
       : FOwnSets(list, nullptr), FSets(std::move(list), std::move(rootProject)) {}
-  std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() override { return FSets.All(); }
-  std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
-  std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) override { return FSets.At(index); }
-  int GetPropertySetIndex(const std::string& name) override { return FSets.IndexOf(name); }
+  std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() { return FSets.All(); }
+  std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) { return FSets.At(FSets.IndexOf(name)); }
+  std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) { return FSets.At(index); }
+  int GetPropertySetIndex(const std::string& name) { return FSets.IndexOf(name); }
   // The own ones only; those whose names stand in the comma-separated text, unless it is empty.
   std::shared_ptr<TMwPropertySetList> GetPropertySetList(const std::string& names);
 
@@ -110,15 +133,15 @@ class TMwPropertySetServiceImpl : public TObject, public IPropertySetService {
   TObjectsOfKind<IPropertySet> FOwnSets, FSets;
 };
 
-class TMwFileSetServiceImpl : public TObject, public IFileSetService {
+class TMwFileSetServiceImpl : public TObject {
  public:
   CORVANE_CLASS(TMwFileSetServiceImpl)
   TMwFileSetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
       : FOwnSets(list, nullptr), FSets(std::move(list), std::move(rootProject)) {}
-  std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() override { return FSets.All(); }
-  std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
-  std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) override { return FSets.At(index); }
-  int GetFileSetIndex(const std::string& name) override { return FSets.IndexOf(name); }
+  std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() { return FSets.All(); }
+  std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) { return FSets.At(FSets.IndexOf(name)); }
+  std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) { return FSets.At(index); }
+  int GetFileSetIndex(const std::string& name) { return FSets.IndexOf(name); }
   std::shared_ptr<TMwFileSetList> GetFileSetList() { return New<TMwFileSetList>(FOwnSets.All()); }  // the own ones only
 
  private:

@@ -147,7 +147,7 @@ void TMwActiveScriptEngine::AddIncludes(std::vector<TScriptUnit>& units) {
     for (const std::string& line : Text::SplitLines(unit.Text)) {
       if (!line.starts_with(directive)) continue;
       std::string rest = line.substr(directive.size());
-      std::string name = IncludedName(FAction ? FAction->ExpandExpression(rest, true) : rest);
+      std::string name = IncludedName(FAction ? FAction->Expand(rest) : rest);
       if (!TPathUtils::FileExists(name)) throw Exception("Unabled to load file : " + name);
       included.push_back({name, TFileReader::LoadFromFile(name)});
     }

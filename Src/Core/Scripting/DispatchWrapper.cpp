@@ -7,6 +7,7 @@
 #include "Core/Actions/Base.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
@@ -95,7 +96,7 @@ class TListsInUse {
 class TSharedObjectWrapper : public TDispatchWrapper {
  public:
   struct TKey {
-    std::shared_ptr<IProjectObjectService> Objects;
+    std::shared_ptr<TMwProjectObjectServiceImpl> Objects;
     std::string Name, Category;
   };
   TSharedObjectWrapper(const std::shared_ptr<TObject>& object, TKey key)

@@ -3,6 +3,7 @@
 #include "Core/Packages/LoaderService.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {

@@ -176,6 +176,7 @@ bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& r
   if (FToken.Kind != TDSLTokenKind::Begin) return Error("Expected begin");
   if (TReadingProblems::IsAskedForLines()) TReadingProblems::NoteObject(object, PlaceNow().Line);
   const TBlock block{serializeName, FToken, {}};
+  const size_t problems = TReadingProblems::Count();
   CheckNesting(++FDepth);
   Advance();
   TSaidProperties said;
@@ -197,6 +198,7 @@ bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& r
     }
   }
   --FDepth;
+  if (result) TReadingProblems::Excuse(object, problems);
   FPlace = block.Begin;
   object.Loaded();
   object.SetObjectStates({});

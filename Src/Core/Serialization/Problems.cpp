@@ -75,6 +75,13 @@ void TReadingProblems::Add(const std::string& text, bool isError) {
   if (WantsMore()) asked->Items.push_back({reader->FPlace(), isError, text});
 }
 
+void TReadingProblems::Excuse(TObject& object, size_t count) {
+  const TProperty* enabled = Count() > count ? object.ClassType().FindProperty("Enabled") : nullptr;
+  if (!enabled || enabled->Get(object).ToBool()) return;
+  for (size_t i = count; i < asked->Items.size(); ++i) asked->Items[i].IsError = false;
+}
+size_t TReadingProblems::Count() { return asked ? asked->Items.size() : 0; }
+
 std::string TReadingProblems::FirstMissingType() { return asked && !asked->MissingTypes.empty() ? asked->MissingTypes[0] : std::string(); }
 
 void TReadingProblems::AddUnknownType(const std::string& storedName) {

@@ -47,6 +47,9 @@ class TReadingProblems {
     NoteReplaced(std::dynamic_pointer_cast<TObject>(std::exchange(place, child)));
   }
   static std::shared_ptr<TObject> TakeReplaced();
+  // What is switched off does no harm: the errors in such an object, since there were `count` problems, are warnings.
+  static void Excuse(TObject& object, size_t count);
+  static size_t Count();
   static std::string FirstMissingType();  // empty when there is none
   static bool IsAsked();                  // whether one lives
   static bool WantsMore();                // else what is found need not be put into words

@@ -87,6 +87,7 @@ class TElementReader {
     TReadingForEditor::NoteRead(object);
     TReadingProblems::NoteObject(object, element.Line());
     if (!element.FirstChild()) return;
+    const size_t problems = TReadingProblems::Count();
     TSaidProperties said;
     for (const TXmlNode& node : element.Children()) {
       const bool isLayout = node.Kind() == TXmlKind::Comment || (node.Kind() == TXmlKind::Text && Text::Trim(node.Value()).empty());
@@ -94,6 +95,7 @@ class TElementReader {
       if (!node.IsElement()) throw Exception("Invalid project file");
       ReadEntry(object, node, root, said);
     }
+    TReadingProblems::Excuse(object, problems);
     object.Loaded();
   }
 

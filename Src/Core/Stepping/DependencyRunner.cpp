@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Project/Proxy.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
@@ -68,7 +69,7 @@ TTargetDependencyRunner::TTargetDependencyRunner(TActionListCall call) : FCall(s
 }
 
 TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
-  std::vector<std::shared_ptr<ITargetDependency>> dependencies;
+  std::vector<std::shared_ptr<TTargetDependency>> dependencies;
   try {
     dependencies = ResolveDependencies();
   } catch (const EDependencyCircularReference& e) {
@@ -84,7 +85,7 @@ TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const P
   return StepTarget(mode, FCall.Target, FCall.ParamValues.get(), firstAction);
 }
 
-std::vector<std::shared_ptr<ITargetDependency>> TTargetDependencyRunner::ResolveDependencies() {
+std::vector<std::shared_ptr<TTargetDependency>> TTargetDependencyRunner::ResolveDependencies() {
   auto lists = FCall.Project->GetActionLists();
   auto dependencies = TTargetDependencyResolver::ResolveDependenciesFor(*FCall.Target, *lists);
   if (dependencies.empty()) return dependencies;
@@ -96,8 +97,8 @@ std::vector<std::shared_ptr<ITargetDependency>> TTargetDependencyRunner::Resolve
   return dependencies;
 }
 
-TRunOutcome TTargetDependencyRunner::StepTargetDependency(TSteppingMode mode, const ITargetDependency& dependency) {
-  ITargetDependencyChain& chain = *FCall.DependencyChain;
+TRunOutcome TTargetDependencyRunner::StepTargetDependency(TSteppingMode mode, const TTargetDependency& dependency) {
+  TTargetDependencyChain& chain = *FCall.DependencyChain;
   const bool fresh = dependency.GetResetDependencyChain();
   if (fresh) chain.Reset();
   TFinally restore([&] {
@@ -146,7 +147,7 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
 }
 
 // Whom a failure names that comes of the values.
-std::string TTargetDependencyRunner::CallerOf(const ITarget& list) const {
+std::string TTargetDependencyRunner::CallerOf(const TTarget& list) const {
   return FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list.GetListName();
 }
 
@@ -182,7 +183,7 @@ TVariant ConvertValue(TTargetParamType type, const std::string& text) {
 
 }  // namespace
 
-std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values) {
+std::vector<std::string> UnknownValues(const TTarget& list, const TTargetParamValueList& values) {
   std::vector<std::string> names, problems;
   for (const auto& parameter : list.GetParameters()->ToList()) names.push_back(parameter->AsVariable()->GetName());
   for (const PTargetParamValue& value : values.ToList()) {
@@ -193,7 +194,7 @@ std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamVa
   return problems;
 }
 
-void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValueList* params) {
+void TTargetDependencyRunner::FillParams(TTarget& target, const TTargetParamValueList* params) {
   auto parameters = target.GetParameters();
   for (const auto& parameter : parameters->ToList()) {
     PVariable variable = parameter->AsVariable();
@@ -229,7 +230,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
   }
 }
 
-void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params) {
+void TTargetDependencyRunner::WarnOfUnknownValues(const TTarget& target, const TTargetParamValueList& params) {
   for (const std::string& problem : UnknownValues(target, params)) {
     if (FCall.ParentAction) FCall.ParentAction->ActionLog().WarnOnce(problem, problem);
     else FTargetRunner->SendActionListStatus(problem, TStatusTag::Warning);
@@ -237,7 +238,7 @@ void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const T
 }
 
 // False: the text is empty now, and the default stays.
-bool TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& given) {
+bool TTargetDependencyRunner::SetParameter(TTargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& given) {
   const bool isExpression = origin == TOrigin::Expression;
   TExpandedText expanded = isExpression ? TExpressionExpander::ExpandPieces(FCall.Project, FCall.VariableNameSpace, text, true)
                                         : TExpandedText::Value(text, origin);
@@ -271,7 +272,7 @@ bool TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
   return true;
 }
 
-std::string TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTargetParamValueList& params) {
+std::string TTargetDependencyRunner::UpdateOutParams(TTarget& target, const TTargetParamValueList& params) {
   std::vector<std::string> failures;
   for (const auto& item : params.ToList()) {
     if (item->OutVariableName.empty()) continue;
@@ -289,7 +290,7 @@ std::string TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTar
 }
 
 // What went wrong, or nothing.
-std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable) {
+std::string TTargetDependencyRunner::UpdateOutParam(TTarget& target, const std::string& parameter, const std::string& outVariable) {
   const PVariableNameSpace& caller = FCall.VariableNameSpace;
   PVariableNameSpace names = target.GetParameters()->AsNameSpace();
   if (!caller) return "Failed to retrieve the Action List runners namespace.";

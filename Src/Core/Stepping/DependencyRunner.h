@@ -1,32 +1,8 @@
 #pragma once
-#include <set>
-
+#include "Core/Actions/Target.h"
 #include "Core/Stepping/TargetRunner.h"
 
 namespace Brantex {
-
-class TTargetDependencyChain final : public ITargetDependencyChain {
- public:
-  bool HasRun(const std::string& targetID) override;
-  void MarkAsRun(const std::string& targetID) override;
-  void Reset() override;
-  void Restore() override;
-
- private:
-  std::mutex FLock;
-  std::set<std::string> FDependencyChain;
-  std::vector<std::set<std::string>> FResetStack;
-};
-
-class TTargetsRunning final : public ITargetsRunning {
- public:
-  bool AddRunningTarget(const std::string& targetID) override;
-  void RemoveRunningTarget(const std::string& targetID) override;
-
- private:
-  std::mutex FLock;
-  std::map<std::string, int> FTargetCallCount;
-};
 
 // See NewTargetDependencyRunner. All lists of the call run one after another on the same target runner, which takes the requests of other threads.
 class TTargetDependencyRunner final : public ITargetDependencyRunner {
@@ -41,15 +17,15 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   void InterruptWithSkipPauseInterval() override { FTargetRunner->InterruptWithSkipPauseInterval(); }
 
  private:
-  std::vector<std::shared_ptr<ITargetDependency>> ResolveDependencies();
-  TRunOutcome StepTargetDependency(TSteppingMode mode, const ITargetDependency& dependency);
+  std::vector<std::shared_ptr<TTargetDependency>> ResolveDependencies();
+  TRunOutcome StepTargetDependency(TSteppingMode mode, const TTargetDependency& dependency);
   TRunOutcome StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction);
-  std::string CallerOf(const ITarget& list) const;
-  void FillParams(ITarget& target, const TTargetParamValueList* params);
-  void WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params);
-  bool SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& beside);
-  std::string UpdateOutParams(ITarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
-  std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);
+  std::string CallerOf(const TTarget& list) const;
+  void FillParams(TTarget& target, const TTargetParamValueList* params);
+  void WarnOfUnknownValues(const TTarget& target, const TTargetParamValueList& params);
+  bool SetParameter(TTargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& beside);
+  std::string UpdateOutParams(TTarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
+  std::string UpdateOutParam(TTarget& target, const std::string& parameter, const std::string& outVariable);
   void Log(const std::string& text,
            TStatusTag tag);  // as a message of the calling action; without one only errors are logged, as the list's
 

@@ -43,7 +43,7 @@ struct TParametersTest : TRunTest, IMessageTarget {
 
   std::shared_ptr<TMessageDispatcher> Log = TMessageDispatcherFactory::CreateDispatcher();
   std::string Lines;
-  std::shared_ptr<ITargetParametersCollection> Params;
+  std::shared_ptr<TTargetParametersCollection> Params;
   std::shared_ptr<TTargetParamValueList> Values;
 };
 

@@ -1,5 +1,8 @@
 #include "Core/Stepping/ProjectRunner.h"
 
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
+
 namespace Brantex {
 
 // One active run. The thread "ProjectRunner" passes the host's commands on, because a stop may have to wait for a log that is behind; the thread

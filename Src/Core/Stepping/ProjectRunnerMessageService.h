@@ -1,5 +1,7 @@
 #pragma once
+#include <map>
 #include <memory>
+#include <mutex>
 
 #include "Core/Interfaces.h"
 #include "Core/Messaging/Channel.h"
@@ -28,14 +30,17 @@ class IProjectRunnerMessageSubscriber {
   virtual void Dispatch(const IMessage& message) = 0;  // on the thread that sends
 };
 
-class IProjectRunnerMessageService {
+class TProjectRunnerMessageService {
  public:
-  virtual ~IProjectRunnerMessageService() = default;
   // A mask of 0 takes every message, another one those whose number has no bit outside it. False: subscribed already; the old mask stays.
-  virtual bool SubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber, uint32_t mask) = 0;
-  virtual void UnSubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber) = 0;
-  virtual void SendProjectMessage(const IMessage& message) = 0;  // numbers up to 1280 are reserved
+  bool SubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber, uint32_t mask);
+  void UnSubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber);
+  void SendProjectMessage(const IMessage& message);  // numbers up to 1280 are reserved
+
+ private:
+  std::mutex FLock;
+  std::map<std::shared_ptr<IProjectRunnerMessageSubscriber>, uint32_t> FSubscribers;
 };
-IProjectRunnerMessageService& ProjectRunnerMessageService();
+TProjectRunnerMessageService& ProjectRunnerMessageService();
 
 }  // namespace Brantex

@@ -3,12 +3,13 @@
 #include <time.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Project/Info.h"
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/DependencyRunner.h"
-#include "Core/Stepping/Target.h"
+#include "Core/Actions/Target.h"
 #include "Core/Utils/SystemInfo.h"
 #include "Core/Utils/TextParts.h"
 
@@ -106,7 +107,7 @@ TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppin
 namespace {
 
 // Then it does other work than when it was chosen.
-bool IsNeededWithValues(const ITargetCollection& lists, const std::string& id) {
+bool IsNeededWithValues(const TTargetCollection& lists, const std::string& id) {
   for (int i = 0; i < lists.GetCount(); ++i) {
     for (const auto& dependency : lists.GetListByIndex(i)->GetDependencies()->GetItems()) {
       const auto values = dependency->GetParams();

@@ -1,5 +1,7 @@
 #include "Core/Stepping/Stepper.h"
 
+#include "Core/Application.h"
+
 namespace Brantex {
 
 TRunOutcome TStepper::ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction) {

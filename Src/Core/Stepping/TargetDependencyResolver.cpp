@@ -6,15 +6,15 @@ namespace {
 // Goes through each list once; a list met again on the way down to it closes a circle, unless one of the dependencies between is disabled.
 struct TResolver {
   struct TStep {
-    const ITarget& List;
+    const TTarget& List;
     bool IsEnabled;  // the dependency that led here
   };
-  const ITargetCollection& Targets;
-  std::vector<std::shared_ptr<ITargetDependency>> Result;
+  const TTargetCollection& Targets;
+  std::vector<std::shared_ptr<TTargetDependency>> Result;
   std::vector<TStep> Path;
   std::set<std::string, Text::LessNoCase> Done;  // target IDs
 
-  void Resolve(const ITarget& target, bool isEnabled) {
+  void Resolve(const TTarget& target, bool isEnabled) {
     if (Done.count(target.GetTargetID())) return;
     Path.push_back({target, isEnabled});
     for (const auto& dependency : target.GetDependencies()->GetItems()) {
@@ -50,13 +50,13 @@ struct TResolver {
 
 }  // namespace
 
-std::vector<std::shared_ptr<ITargetDependency>> ResolveDependenciesFor(const ITarget& target, const ITargetCollection& targets) {
+std::vector<std::shared_ptr<TTargetDependency>> ResolveDependenciesFor(const TTarget& target, const TTargetCollection& targets) {
   TResolver resolver{targets, {}, {}, {}};
   resolver.Resolve(target, true);
   return std::move(resolver.Result);
 }
 
-bool TargetHasCircularDependencies(const ITarget& target, const ITargetCollection& targets) {
+bool TargetHasCircularDependencies(const TTarget& target, const TTargetCollection& targets) {
   try {
     ResolveDependenciesFor(target, targets);
     return false;
@@ -65,7 +65,7 @@ bool TargetHasCircularDependencies(const ITarget& target, const ITargetCollectio
   }
 }
 
-bool TargetIsDependentOf(const ITarget& target, const ITarget& dependentOf, const ITargetCollection& targets) {
+bool TargetIsDependentOf(const TTarget& target, const TTarget& dependentOf, const TTargetCollection& targets) {
   auto isTarget = [&](const std::string& id) { return Text::Same(id, target.GetTargetID()); };
   auto needed = ResolveDependenciesFor(dependentOf, targets);
   return isTarget(dependentOf.GetTargetID()) ||

@@ -1,6 +1,7 @@
 #pragma once
 #include <set>
 
+#include "Core/Actions/Target.h"
 #include "Core/Interfaces.h"
 
 namespace Brantex {
@@ -16,10 +17,10 @@ struct EDependencyNotFound : Exception {
 namespace TTargetDependencyResolver {
 // Every dependency of the list and of the lists that it depends on, in the order in which they run: those of a list before the list itself,
 // else as the user put them. Disabled ones are among them, but close no circle. A list that several depend on comes once for each of them.
-std::vector<std::shared_ptr<ITargetDependency>> ResolveDependenciesFor(const ITarget& target, const ITargetCollection& targets);
-bool TargetHasCircularDependencies(const ITarget& target, const ITargetCollection& targets);
+std::vector<std::shared_ptr<TTargetDependency>> ResolveDependenciesFor(const TTarget& target, const TTargetCollection& targets);
+bool TargetHasCircularDependencies(const TTarget& target, const TTargetCollection& targets);
 // Whether `dependentOf` needs the target to run, directly or not. Each list needs itself.
-bool TargetIsDependentOf(const ITarget& target, const ITarget& dependentOf, const ITargetCollection& targets);
+bool TargetIsDependentOf(const TTarget& target, const TTarget& dependentOf, const TTargetCollection& targets);
 }  // namespace TTargetDependencyResolver
 
 }  // namespace Brantex

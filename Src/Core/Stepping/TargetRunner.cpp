@@ -3,8 +3,10 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/ListObject.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 namespace {

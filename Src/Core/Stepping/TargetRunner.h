@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/Target.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Process/LastOutput.h"
@@ -41,9 +42,9 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void SendEndMessageGroup(TMwAction& action, TStatusTag tag) override;
   PProject GetProject() override { return FCall.Project; }
   PApplicationInstance GetApplicationInstance() override { return FCall.Application; }
-  std::shared_ptr<ITargetDependencyChain> GetDependencyChain() override { return FCall.DependencyChain; }
+  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() override { return FCall.DependencyChain; }
   std::shared_ptr<IStepper> GetStepper() override { return FStepper; }
-  std::shared_ptr<ITargetsRunning> GetRunningList() override { return FCall.RunningList; }
+  std::shared_ptr<TTargetsRunning> GetRunningList() override { return FCall.RunningList; }
   bool GetEnableBreakPoints() override { return FCall.EnableBreakPoints; }
   bool ExecuteScript(TMwAction& action, const std::string& scriptName, TVariant& result) override;
   void Synchronize(const std::function<void()>& method) override { MainThread::Invoke(method); }

@@ -2,6 +2,8 @@
 #include <latch>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"

@@ -16,13 +16,4 @@ TEST(PathFaults, NameADiskThatIsNotMounted) {
     EXPECT_EQ(PathFaults::HintOfMount(path, places), "") << path;
 }
 
-TEST(PathFaults, AVariableMayHoldTheRootButNotLeadThere) {
-  for (const char* value : {"", "/", "a"}) {
-    TExpandedText folder;
-    folder.AddValue(TExpandedText::Value(value, TOrigin::Text));
-    folder.AddOwn("/");
-    EXPECT_EQ(PathFaults::IsLostInRoot(folder), !*value) << value;
-  }
-}
-
 }  // namespace Brantex

@@ -2,6 +2,7 @@
 
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/Parser.h"
+#include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/StopScope.h"
@@ -19,10 +20,10 @@ bool IsReference(std::string_view text) {
 
 }  // namespace
 
-TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion,
+TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, TVariableAntiRecursion& antiRecursion,
                                      TOptions options)
     : FNameSpace(nameSpace), FFindObject(std::move(findObject)), FAntiRecursion(antiRecursion), FOptions(options) {
-  FExpander = [this](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool raiseExceptions) {
+  FExpander = [this](bool useDefaults, const PVariableNameSpace&, TVariableAntiRecursion&, const std::string& text, bool raiseExceptions) {
     return ExpandForVariable(useDefaults, text, raiseExceptions);
   };
 }

@@ -27,7 +27,7 @@ class TExpressionEngine {
   // The object of the project that has this name; empty when there is none.
   using TFindObject = std::function<TVariant(std::string_view name)>;
 
-  TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion, TOptions options);
+  TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, TVariableAntiRecursion& antiRecursion, TOptions options);
 
   static bool HasExpression(std::string_view text);  // false for a text that stands for itself
   // Without `raiseExceptions` a bad expression leaves the best possible text, and one whose value fails an empty one.
@@ -68,7 +68,7 @@ class TExpressionEngine {
 
   const PVariableNameSpace& FNameSpace;
   TFindObject FFindObject;
-  IVariableAntiRecursion& FAntiRecursion;
+  TVariableAntiRecursion& FAntiRecursion;
   TOptions FOptions;
   TVariableExpanderFunc FExpander;  // by which macros are evaluated, so that they see what this expansion sees
   TExpandedText FMacro;             // what the last one was evaluated to

@@ -15,7 +15,7 @@ TExpressionEngine::TFindObject FinderOf(const std::shared_ptr<IMwProject>& proje
 }
 
 TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                           IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
+                           TVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return TExpandedText::Own(std::move(text));
   TExpressionEngine engine(nameSpace, FinderOf(project), antiRecursion, options);
   TExpandedText expanded = engine.Expand(text, raiseExceptions);
@@ -24,7 +24,7 @@ TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVa
 }
 
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                   IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
+                   TVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   return ExpandPieces(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, options).Text;
 }
 
@@ -37,7 +37,7 @@ std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const P
 }
 
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                             IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+                             TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {});
 }
 
@@ -48,7 +48,7 @@ std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, 
 }
 
 std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+                                    TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.UseDefaults = true});
 }
 
@@ -59,7 +59,7 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
 }
 
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                                 IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+                                 TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.MaskPasswords = true});
 }
 
@@ -76,12 +76,12 @@ TExpandedText SafeExpandPieces(const std::shared_ptr<IMwProject>& project, const
 }
 
 TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
-                                const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+                                const std::string& text, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return ExpandPieces(project, nameSpace, text, antiRecursion, raiseExceptions, {.UseDefaults = useDefaults});
 }
 
 TVariableExpanderFunc ExpanderOf(const std::shared_ptr<IMwProject>& project) {
-  return [project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& text,
+  return [project](bool useDefaults, const PVariableNameSpace& names, TVariableAntiRecursion& guard, const std::string& text,
                    bool raiseExceptions) {
     // Signs that name nothing in a variable's default stay, as they do in its later values.
     return ExpandPieces(project, names, text, guard, raiseExceptions, {.UseDefaults = useDefaults, .IsHeldText = !raiseExceptions});

@@ -17,17 +17,17 @@ namespace TExpressionExpander {
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                              bool raiseExceptions);
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                             IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+                             TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // Variables give their default texts.
 std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                     bool raiseExceptions);
 std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+                                    TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // For everything that is logged or shown: passwords come out as "*****".
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  bool raiseExceptions);
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                                 IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+                                 TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // As ExpandExpression, with the origin of each piece.
 TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                            bool raiseExceptions);
@@ -35,7 +35,7 @@ TExpandedText SafeExpandPieces(const std::shared_ptr<IMwProject>& project, const
                                bool raiseExceptions);
 // For the variables of a project's namespaces.
 TExpandedText ExpandForVariable(const std::shared_ptr<IMwProject>& project, bool useDefaults, const PVariableNameSpace& nameSpace,
-                                const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+                                const std::string& text, TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 TVariableExpanderFunc ExpanderOf(const std::shared_ptr<IMwProject>& project);
 // What a reference to the variable gives.
 std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, IVariable& variable);

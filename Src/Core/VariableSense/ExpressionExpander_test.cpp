@@ -1,3 +1,4 @@
+#include "Core/ProjectObjects/Service.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 
 #include "Core/Project/TestProject.h"

@@ -332,20 +332,21 @@ PVariable TVariableSenseParser::FindVariable(const TExpression& expression, cons
 }
 
 void TVariableSenseParser::AddValue(TExpression& expression, TExpandedText& out, size_t start) {
-  if (expression.IsInvalid) return out.AddOwn(FText.substr(start, FToken.End - start));
+  const std::string_view reference = std::string_view(FText).substr(start, FToken.End - start);
+  if (expression.IsInvalid) return out.AddOwn(reference);
   if (expression.Value) {
     const TOrigin origin = std::max(expression.Origin, ExpressionOrigin(*expression.Value));
     std::string text = ExpressionText(*expression.Value);
-    if (origin != TOrigin::Outside) return out.AddValue(TExpandedText::Value(std::move(text), origin));
+    if (origin != TOrigin::Outside) return out.AddValue(TExpandedText::Value(std::move(text), origin), reference);
     TFileNames names;
     if (const auto kept = expression.Variable ? KeptTextOf(*expression.Variable) : std::nullopt) names.Add(*kept);
     if (const auto object = expression.Source.ToObject<TObjectDescriptor>()) object->AddNames(names);
-    return out.AddValue(names.FindIn(std::move(text)));
+    return out.AddValue(names.FindIn(std::move(text)), reference);
   }
   if (!expression.Variable) return out.AddOwn(expression.Name);
   // "Environment.PATH" is the value that the program was started with, "PATH" the present one.
   bool useDefault = expression.Within && expression.Variable->GetVariableScope() == TVariableScope::vtEnvironment;
-  out.AddValue(FEngine.ValueOf(*expression.Variable, useDefault, expression.Expand));
+  out.AddValue(FEngine.ValueOf(*expression.Variable, useDefault, expression.Expand), reference);
 }
 
 void TVariableSenseParser::Advance() {

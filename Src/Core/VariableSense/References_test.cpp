@@ -1,3 +1,4 @@
+#include "Core/ProjectObjects/Service.h"
 #include "Core/VariableSense/References.h"
 
 #include "Core/Project/TestProject.h"

@@ -14,6 +14,7 @@ namespace Brantex {
 class IMessageChannel;
 class IMwProject;
 class IVariable;
+class TVariableAntiRecursion;
 class TVariableNamespace;
 class TSecrets;
 using PVariable = std::shared_ptr<IVariable>;
@@ -39,17 +40,9 @@ struct EVariableResetException : Exception {
   std::string VariableName;
 };
 
-// Names of the variables that are being evaluated, so that one that needs itself is found out.
-class IVariableAntiRecursion {
- public:
-  virtual ~IVariableAntiRecursion() = default;
-  virtual bool TryPushVariable(const std::string& fullName) = 0;  // false: it is already being evaluated
-  virtual bool TryPopVariable(const std::string& fullName) = 0;   // false: it is not the one on top
-};
-
 // Expands a text for a variable; a namespace hands its own to the variables that it adopts. `useDefaults`: variables give their default texts.
 using TVariableExpanderFunc =
-    std::function<TExpandedText(bool useDefaults, const PVariableNameSpace& variableNameSpace, IVariableAntiRecursion& antiRecursion,
+    std::function<TExpandedText(bool useDefaults, const PVariableNameSpace& variableNameSpace, TVariableAntiRecursion& antiRecursion,
                                 const std::string& value, bool raiseExceptions)>;
 
 // A named, typed value. Its default text may hold expressions; a reset expands it and stores the result in the variable's type. A macro is
@@ -77,7 +70,7 @@ class IVariable {
   virtual bool GetIsPassword() = 0;
   virtual bool GetCanonicalizePath() = 0;
   virtual void SetCanonicalizePath(bool value) = 0;
-  virtual void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual void Reset(const TVariableExpanderFunc& expandExpressionFunc, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual void Reset() = 0;
   virtual TVarType GetVariantType() = 0;
   virtual PVariable Clone() = 0;
@@ -90,10 +83,10 @@ class IVariable {
   virtual void SetFormatString(const std::string& value) = 0;
   virtual void SetNamespace(const std::string& value) = 0;
   virtual std::string GetFullName() = 0;
-  virtual std::string GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
-  virtual TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
-  virtual std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
-  virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual std::string GetAsString(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual TVariant GetAsVariant(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual std::string GetAsString(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual TVariant GetAsVariant(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual std::string GetAsString() = 0;  // a password gives its default text here
   virtual void SetAsString(const std::string& value, TOrigin origin = TOrigin::Expression) = 0;
   virtual std::string GetWritten() = 0;            // the value as it was written, without the variable's format
@@ -111,12 +104,5 @@ class IVariable {
 
 // What the machine and the run say of themselves, such as a folder's name or an address, is never an expression.
 inline bool HoldsFacts(TVariableScope scope) { return scope == TVariableScope::vtSystem || scope == TVariableScope::vtEnvironment; }
-
-// An action that has variables of its own is told when the list's namespace above it changes.
-class IOwnsVariableNamespace {
- public:
-  virtual ~IOwnsVariableNamespace() = default;
-  virtual void UpdateNamespaceParent() = 0;
-};
 
 }  // namespace Brantex

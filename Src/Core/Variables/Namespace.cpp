@@ -360,7 +360,7 @@ void TVariableNamespace::RefreshMacros(IMessageChannel& channel) {
 TVariableExpanderFunc TVariableNamespace::ExpandExpressionFunc() {
   // Always in the namespace that holds the variable, whatever the caller names: a proxy sees what its own level knows.
   return
-      [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion& antiRecursion,
+      [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&, TVariableAntiRecursion& antiRecursion,
                                                          const std::string& value, bool raiseExceptions) {
         auto self = weak.lock();
         return self ? TExpressionExpander::ExpandForVariable(self->GetProject(), useDefaults, self, value, antiRecursion, raiseExceptions)
@@ -592,7 +592,7 @@ std::vector<PVariable> TVariableNamespace::InResetOrder(const std::vector<PVaria
   return order;
 }
 
-void TVariableNamespace::ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+void TVariableNamespace::ResetVariables(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                                         TVariableScopes scopeFilter, bool thisNameSpaceOnly) {
   PVariableNameSpace parent = thisNameSpaceOnly ? nullptr : GetParentNamespace();
   if (parent) parent->ResetVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
@@ -618,14 +618,14 @@ void TVariableNamespace::ResetWhatRefersTo(const std::vector<std::string>& given
   }
 }
 
-void TVariableNamespace::ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+void TVariableNamespace::ResetNonProxyVariables(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion,
                                                 bool raiseExceptions, TVariableScopes scopeFilter, bool thisNameSpaceOnly) {
   PVariableNameSpace parent = thisNameSpaceOnly ? nullptr : GetParentNamespace();
   if (parent) parent->ResetNonProxyVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
   ResetOwnVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
 }
 
-void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion,
                                            bool raiseExceptions, TVariableScopes skipped, bool withProxies) {
   skipped.Include(TVariableScope::vtSystem);
   if (skipped.Has(FNameSpaceScope)) return;
@@ -637,7 +637,7 @@ void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander
   // A few variables that name each other twice fill any memory.
   constexpr size_t kLongest = 256 << 20;
   size_t length = 0;
-  const TVariableExpanderFunc limited = [&](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
+  const TVariableExpanderFunc limited = [&](bool useDefaults, const PVariableNameSpace& names, TVariableAntiRecursion& guard,
                                             const std::string& text, bool raises) {
     TExpandedText expanded = expander(useDefaults, names, guard, text, raises);
     length += expanded.Text.size();

@@ -50,7 +50,7 @@ struct TNamespaceTest : ::testing::Test, IMessageTarget {
   }
   void Reset(const PVariableNameSpace& names, bool thisOnly = false) {
     TVariableAntiRecursion guard;
-    names->ResetVariables([&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text,
+    names->ResetVariables([&](bool, const PVariableNameSpace& where, TVariableAntiRecursion& g, const std::string& text,
                               bool) { return TExpressionExpander::ExpandForVariable(nullptr, false, where, text, g, true); },
                           guard, true, {}, thisOnly);
   }

@@ -74,11 +74,11 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetExpander(const TVariableExpanderFunc& value) override;
 
   std::string GetAsString() override;
-  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
-  std::string GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  std::string GetAsString(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  std::string GetAsString(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVariant GetAsVariant() override;
-  TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
-  TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  TVariant GetAsVariant(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  TVariant GetAsVariant(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   void SetAsString(const std::string& value, TOrigin origin = TOrigin::Expression) override;
   void SetAsVariant(const TVariant& value, TOrigin origin = TOrigin::Expression, const TVariant& beside = {}) override;
   std::string GetWritten() override;
@@ -87,7 +87,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void Append(const std::string& separator, const std::string& text, TOrigin origin = TOrigin::Expression) override;
   int Add(int amount) override;
   void Reset() override;
-  void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  void Reset(const TVariableExpanderFunc& expandExpressionFunc, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVarType GetVariantType() override;
   bool CanConvertToString() override;
 
@@ -138,10 +138,10 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   };
   void Store(TChange& change, TValue value);
   bool AppendInPlace(const std::string& separator, const std::string& text, TOrigin origin, const TVariant& beside);
-  TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+  TVariant Evaluate(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                     TExpandedText* expanded = nullptr);
-  std::string MacroText(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
-  TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+  std::string MacroText(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+  TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
   PVariableNameSpace GetVariableNamespace() const;
   std::string EnvironmentText() const { return Text::FromBytes(GetEnvironmentValue().value_or("")); }
   void CheckForPrograms(const std::string& text) const;
@@ -184,7 +184,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   PVariable Clone() override;
   PVariable Proxify() override;
   TVariant GetAsVariant() override;
-  TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  TVariant GetAsVariant(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   void Reset() override;
 
   std::string GetName() override { return FVariable->GetName(); }
@@ -205,7 +205,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   bool GetIsPassword() override { return FVariable->GetIsPassword(); }
   bool GetCanonicalizePath() override { return FVariable->GetCanonicalizePath(); }
   void SetCanonicalizePath(bool value) override { FVariable->SetCanonicalizePath(value); }
-  void Reset(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+  void Reset(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
     FVariable->Reset(expander, antiRecursion, raiseExceptions);
   }
   TVarType GetVariantType() override { return FVariable->GetVariantType(); }
@@ -217,13 +217,13 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   std::string GetFormatString() override { return FVariable->GetFormatString(); }
   void SetFormatString(const std::string& value) override { FVariable->SetFormatString(value); }
   std::string GetFullName() override { return FVariable->GetFullName(); }
-  std::string GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+  std::string GetAsString(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
     return FVariable->GetAsString(expander, antiRecursion, raiseExceptions);
   }
-  TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+  TVariant GetAsVariant(const TVariableExpanderFunc& expander, TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
     return FVariable->GetAsVariant(expander, antiRecursion, raiseExceptions);
   }
-  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+  std::string GetAsString(TVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
     return FVariable->GetAsString(antiRecursion, raiseExceptions);
   }
   std::string GetAsString() override { return FVariable->GetAsString(); }

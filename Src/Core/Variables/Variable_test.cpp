@@ -14,7 +14,7 @@ std::shared_ptr<TVariable> Make(TVariableType type, const std::string& defaultVa
   variable->SetVariableType(type);
   variable->SetDefaultValue(defaultValue);
   variable->SetFormatString(format);
-  variable->SetExpander([](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool) {
+  variable->SetExpander([](bool, const PVariableNameSpace&, TVariableAntiRecursion&, const std::string& text, bool) {
     return TExpandedText::Own(Text::Replace(text, "%N%", "7"));
   });
   return variable;
@@ -115,7 +115,7 @@ TEST(Variable, OfTheEnvironmentIsAsTheProcessWasGivenItUntilTheRunChangesIt) {
 TEST(Variable, AFailingResetNamesTheVariableAndFreesTheGuard) {
   auto number = Make(TVariableType::btInteger, "x%N%");
   TVariableAntiRecursion guard;
-  auto fail = [](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string&, bool) -> TExpandedText {
+  auto fail = [](bool, const PVariableNameSpace&, TVariableAntiRecursion&, const std::string&, bool) -> TExpandedText {
     throw Exception("broken");
   };
   try {

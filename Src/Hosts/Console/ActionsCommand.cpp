@@ -13,7 +13,6 @@
 #include "Core/Serialization/DSL.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Core/Variables/Variable.h"
-#include "Hosts/Console/ActionSamples.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {
@@ -48,14 +47,14 @@ std::string KindOf(const TProperty& property) {
     case TValueKind::Strings: return "lines";
     default: break;
   }
-  switch (property.Type.Names) {
-    case TNameKind::Variable: return "name of a variable, without %";
-    case TNameKind::File: return "path of a file";
-    case TNameKind::Folder: return "path of a folder";
-    case TNameKind::FileSet: return "name of a file set";
-    case TNameKind::PropertySet: return "name of a property set";
-    case TNameKind::Connection: return "name of a connection";
-    case TNameKind::Object: return "name of an object that another action defines";
+  switch (property.Type.Text) {
+    case TTextKind::Variable: return "name of a variable, without %";
+    case TTextKind::File: return "path of a file";
+    case TTextKind::Folder: return "path of a folder";
+    case TTextKind::FileSet: return "name of a file set";
+    case TTextKind::PropertySet: return "name of a property set";
+    case TTextKind::Connection: return "name of a connection";
+    case TTextKind::Object: return "name of an object that another action defines";
     default: return "text";
   }
 }
@@ -136,14 +135,14 @@ void ShowObject(TObject& object, const std::string& title, const std::string& ab
 
 std::string SampleOf(const TProperty& property) {
   const std::string name = Text::Lower(property.Name);
-  switch (property.Type.Names) {
-    case TNameKind::Variable: return "NAME";
-    case TNameKind::File: return "%PROJECTDIR%/file.txt";
-    case TNameKind::Folder: return name.find("dest") == name.npos ? "%PROJECTDIR%/folder" : "%PROJECTDIR%/copy";
-    case TNameKind::FileSet: return "MyFiles";
-    case TNameKind::PropertySet: return "VERSION";
-    case TNameKind::Connection: return "MyServer";
-    case TNameKind::Object: return "MyItems";
+  switch (property.Type.Text) {
+    case TTextKind::Variable: return "NAME";
+    case TTextKind::File: return "%PROJECTDIR%/file.txt";
+    case TTextKind::Folder: return name.find("dest") == name.npos ? "%PROJECTDIR%/folder" : "%PROJECTDIR%/copy";
+    case TTextKind::FileSet: return "MyFiles";
+    case TTextKind::PropertySet: return "VERSION";
+    case TTextKind::Connection: return "MyServer";
+    case TTextKind::Object: return "MyItems";
     default: return property.IsEncrypted ? "" : "...";
   }
 }
@@ -205,14 +204,23 @@ void ShowParts(std::string_view sample) {
   }
 }
 
+// Its own sample, or that of an action with which it always stands, such as Try for Catch.
+const TClass* FindSample(const TClass& type, const std::string& storedName) {
+  if (!type.Sample.empty()) return &type;
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& other : category->Types) {
+      if (std::ranges::count(Text::SplitLines(other->ActionClass->Sample), storedName)) return other->ActionClass;
+    }
+  }
+  return nullptr;
+}
+
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   std::printf("\nIn a project:\n\n");
-  const auto sample = std::ranges::find_if(
-      kActionSamples, [&](const TActionSample& one) { return std::ranges::count(Text::Split(one.Types, ' '), storedName) > 0; });
-  if (sample != std::end(kActionSamples)) {
-    for (const std::string& line : Text::SplitLines(sample->Text)) std::printf("  %s\n", line.c_str());
-    if (!sample->Note.empty()) std::printf("\n%s\n", std::string(sample->Note).c_str());
-    return ShowParts(sample->Text);
+  if (const TClass* sample = FindSample(*type.ActionClass, storedName)) {
+    for (const std::string& line : Text::SplitLines(sample->Sample)) std::printf("  %s\n", line.c_str());
+    if (!sample->SampleNote.empty()) std::printf("\n%s\n", std::string(sample->SampleNote).c_str());
+    return ShowParts(sample->Sample);
   }
   std::printf("  %s\n  begin\n", storedName.c_str());
   for (const TProperty* property : RequiredProperties(*NewAction(type)))

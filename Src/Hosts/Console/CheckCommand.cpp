@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "Core/Actions/Custom/Types.h"
+#include "Core/Application.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"

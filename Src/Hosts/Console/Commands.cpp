@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "Core/Actions/Custom/Service.h"
+#include "Core/Application.h"
 #include "Core/ReturnCodes.h"
 #include "Platform/Memory.h"
 
@@ -27,7 +28,7 @@ const char* FormsOfProjects(const std::string& fileName) {
 
 std::string NameOf(const std::string& path) { return std::filesystem::path(path).filename().string(); }
 
-void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems) {
+void OpenProject(TMwApplication& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems) {
   if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName))
     throw EExit(rcFileNotFound, "There is no file " + fileName);
   std::error_code none;

@@ -19,7 +19,7 @@ struct EExit : Exception {
 };
 
 // Raises EExit with all that is wrong when the project can't be read; `problems` has what is wrong with one that can.
-void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems);
+void OpenProject(TMwApplication& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems);
 std::string NameOf(const std::string& path);  // without its folder
 
 // Two columns; a text goes on below itself where the console ends.

@@ -5,6 +5,7 @@
 #include <iostream>
 
 #include "Core/Actions/Custom/Service.h"
+#include "Core/Application.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"

@@ -1,6 +1,8 @@
 #include <cstdio>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Variables/Interfaces.h"
 #include "Hosts/Console/Commands.h"

@@ -24,7 +24,7 @@ std::string TimeText(TDateTime time) {
   return text;
 }
 
-using PLogArchive = std::shared_ptr<IMwLogArchive>;
+using PLogArchive = std::shared_ptr<TMwLogArchive>;
 
 // The archive of a project, and those of runs beside others. They are held only as long as the command reads: a run that starts meanwhile needs them.
 std::vector<PLogArchive> OpenLogs(const std::string& project) {
@@ -42,11 +42,11 @@ std::vector<PLogArchive> OpenLogs(const std::string& project) {
   if (!isReadOnly && !IsLogFileWritable(name, error) && error == cLogFileLocked) {  // who may only read it may look
     throw EExit(rcLogFileProblem, "A run holds the log of " + project + " at the moment");
   }
-  auto archive = NewLogArchive();
+  auto archive = std::make_shared<TMwLogArchive>();
   if (!archive->Open(name, true)) throw EExit(rcLogFileProblem, archive->GetErrorMessage());
   std::vector<PLogArchive> logs = {archive};
   for (int number = 2; TPathUtils::FileExists(LogBeside(name, number)); ++number) {
-    archive = NewLogArchive();
+    archive = std::make_shared<TMwLogArchive>();
     if (IsLogFileWritable(LogBeside(name, number), error) && archive->Open(LogBeside(name, number), true)) logs.push_back(archive);
   }
   return logs;
@@ -73,7 +73,7 @@ std::vector<TRun> RunsOf(const std::vector<PLogArchive>& logs) {
   return runs;
 }
 
-void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
+void Export(TMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
             TExportFormat format) {
   using enum TMwLogExportOption;
   std::error_code none;
@@ -111,7 +111,7 @@ void ShowRun(int number, const TMwBuildHistoryItem& run) {
 }
 
 // The log of a large run is long: it goes on to the reader while it is written.
-void ShowText(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project) {
+void ShowText(TMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project) {
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
   const TFileHandle text(ends[0]);

@@ -10,6 +10,8 @@
 #include <cstring>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
 #include "Core/Context/DravelinContext.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Init.h"
@@ -52,7 +54,7 @@ TEvent& interrupted = *new TEvent;  // outlives every handler
 void OnInterrupt(int) { interrupted.Set(); }
 
 // For an action that hears no stop: its programs end, the log gets its end, and so does the runner. Nothing can be waited for any more.
-[[noreturn]] void GiveUp(IMwApplicationInstance& instance) {
+[[noreturn]] void GiveUp(TMwApplication& instance) {
   KillAllPrograms();
   auto channel = instance.GetActionMessageChannel();
   channel->Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
@@ -66,7 +68,7 @@ void OnInterrupt(int) { interrupted.Set(); }
 // being written.
 class TInterrupts {
  public:
-  TInterrupts(TProjectRunner& runner, IMwApplicationInstance& instance) {
+  TInterrupts(TProjectRunner& runner, TMwApplication& instance) {
     struct sigaction action {};
     action.sa_handler = OnInterrupt;
     action.sa_flags = SA_RESTART;
@@ -142,7 +144,7 @@ void LoadContext(const TArguments& arguments) {
   CheckRoot(arguments.TriggerFile, "TriggerOutput", "The list of trigger files cannot be read: ");
 }
 
-void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
+void SetVariables(TMwApplication& instance, const TArguments& arguments) {
   const std::stop_source start;
   const TStopScope asInTheRun(start.get_token());
   try {
@@ -191,7 +193,7 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
 }
 
 // Says itself what goes wrong, so that the next one is still written.
-bool Export(IMwApplicationInstance& instance, const std::string& fileName, TExportFormat format) {
+bool Export(TMwApplication& instance, const std::string& fileName, TExportFormat format) {
   using enum TMwLogExportOption;
   TLogExportSettings settings;
   settings.FileName = fileName;
@@ -233,14 +235,14 @@ void CheckExports(const TArguments& arguments) {
 }
 
 // Where logs keep no run, one that is to be exported must stay until then.
-bool KeepToExport(IMwApplicationInstance& instance, const TArguments& arguments) {
+bool KeepToExport(TMwApplication& instance, const TArguments& arguments) {
   const auto log = instance.GetLogFile();
   if (!log || log->GetMaxEntries() > 0 || arguments.Logs.empty()) return false;
   log->SetMaxEntries(1);
   return true;
 }
 
-void ForgetRun(IMwLogArchive& log) {
+void ForgetRun(TMwLogArchive& log) {
   try {
     if (const auto run = log.GetLatestBuildHistoryItem()) log.DeleteBuildLog(run->BuildID);
   } catch (const EDatabaseError&) {  // the next run removes it
@@ -268,7 +270,7 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
   return runner.GetRunResult() ? rcOK : rcBuildFailed;
 }
 
-bool TryKeepValues(IMwApplicationInstance& instance) {
+bool TryKeepValues(TMwApplication& instance) {
   try {
     KeepValues(instance);
     return true;
@@ -300,7 +302,7 @@ void ShowTemporaryLog(const std::string& reason) {
 }
 
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.
-std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName, bool& isLogKept) {
+std::vector<std::string> OpenToRun(TMwApplication& instance, const std::string& fileName, bool& isLogKept) {
   TReadingProblems problems;
   std::vector<std::string> reports;
   heldErrors = &reports;

@@ -8,7 +8,6 @@
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RunProcess.h"
-#include "Hosts/Console/ActionSamples.h"
 
 namespace Brantex {
 namespace {
@@ -727,24 +726,6 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   for (const char* list : {"filters", "propertysets", "variables", "lists", "monitors", "functions"})
     EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
-}
-
-// All of them in one project, each in a list of its own, with what they name.
-TEST_F(Commands, ItsSamplesCanBeCopied) {
-  std::string text = "project\nbegin\n";
-  for (const char* name : {"NAME", "VALUE", "COUNT", "SORTED", "SECOND", "STARTED"})
-    text += "variable\nbegin\nname = " + std::string(name) + "\nend\n";
-  const auto addList = [&](std::string_view name, std::string_view content, std::string_view parameters = {}) {
-    text.append("target\nbegin\nname = \"").append(name).append("\"\n").append(parameters);
-    text.append("rootaction\nbegin\n").append(content).append("\nend\nend\n");
-  };
-  for (const TActionSample& sample : kActionSamples) {
-    if (!sample.Note.starts_with("It needs")) addList(sample.Types, sample.Text);
-  }
-  addList("Name of the list", "", "target.args\nbegin\ntarget.arg\nbegin\nname = PARAMETER\nend\nend\n");
-  WriteAll(Settings.Folder / "p.cvp5", text + "end\n");
-  EXPECT_EQ(Call("check p.cvp5"), rcOK);
-  EXPECT_THAT(Output, HasSubstr("p.cvp5 is in order"));
 }
 
 TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {

@@ -5,6 +5,7 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Project/Info.h"
 #include "Core/Project/Writer.h"
 #include "Core/ProjectObjects/DesignService.h"

@@ -5,6 +5,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/Actions/Service.h"
+#include "Core/Application.h"
 #include "Core/ProjectCheck.h"
 
 namespace Brantex {

@@ -1,3 +1,4 @@
+#include "Core/Actions/Target.h"
 #include "Hosts/Editor/Document.h"
 
 #include "Core/Actions/Root.h"

@@ -59,7 +59,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
   Heading("Parameters");
   TControl& parameters = Grid("gridParameters", "", {{"Name"}, {"Type", kTypes, false, true, false, kTypes[0]}, {"Default value"}, {}});
   parameters.Columns[kOldName].IsHidden = true;
-  std::vector<std::shared_ptr<ITargetParameter>> ordered = list->GetParameters()->ToList();
+  std::vector<std::shared_ptr<TTargetParameter>> ordered = list->GetParameters()->ToList();
   std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
   for (const auto& parameter : ordered) {
     const std::string parameterName = parameter->AsVariable()->GetName();
@@ -130,7 +130,7 @@ std::vector<std::string> TListForm::StoreParameters() {
   return left;
 }
 
-std::shared_ptr<ITargetDependency> TListForm::DependencyOn(const PTarget& other) const {
+std::shared_ptr<TTargetDependency> TListForm::DependencyOn(const PTarget& other) const {
   auto lists = FList->GetRootAction()->GetProject()->GetActionLists();
   for (const auto& dependency : FList->GetDependencies()->GetItems()) {
     if (lists->GetListByTargetID(dependency->GetTargetID()) == other) return dependency;

@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/Target.h"
 #include "Core/Interfaces.h"
 #include "Forms/Page.h"
 
@@ -28,7 +29,7 @@ class TListForm : public TForm {
 
  private:
   std::vector<std::string> StoreParameters();
-  std::shared_ptr<ITargetDependency> DependencyOn(const PTarget& other) const;  // null when it needs no such list
+  std::shared_ptr<TTargetDependency> DependencyOn(const PTarget& other) const;  // null when it needs no such list
   void StoreDependencies();
   PTarget FList;
   std::vector<PTarget> FOthers;

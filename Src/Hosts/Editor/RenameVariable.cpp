@@ -58,7 +58,7 @@ class TRename {
     ForEachNameOfList(FProject, [&](const std::string& id, TObject& caller) {
       if (FProject->GetActionLists()->GetListByTargetID(id) != list) return;
       if (auto call = dynamic_cast<TRunActionListAction*>(&caller)) InCall(*call->ParamValues);
-      if (auto dependency = dynamic_cast<ITargetDependency*>(&caller)) InCall(*dependency->GetParams());
+      if (auto dependency = dynamic_cast<TTargetDependency*>(&caller)) InCall(*dependency->GetParams());
     });
   }
 
@@ -99,7 +99,7 @@ class TRename {
         if (HoldsWord(text, FFrom)) FLeft.push_back(place + ": " + property.Name);
         return;
       }
-      Change(text, property.Type.Names == TNameKind::Variable || IsIn(kVariableNames, property.Name), names,
+      Change(text, property.Type.Text == TTextKind::Variable || IsIn(kVariableNames, property.Name), names,
              [object, &property](const std::string& changed) { SetStoredProperty(*object, property, changed); });
     });
     if (auto variable = std::dynamic_pointer_cast<IVariable>(object); isVariable && variable->GetIsPassword()) {  // stored as a secret only

@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/Target.h"
 #include "Core/Interfaces.h"
 
 namespace Brantex {

@@ -1,5 +1,6 @@
 #include "Hosts/Editor/Run.h"
 
+#include "Core/Application.h"
 #include "Core/Messaging/Messages.h"
 
 namespace Brantex {

@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Project/Writer.h"
 #include "Hosts/Editor/OptionsDialog.h"
 #include "Hosts/Editor/ProjectForms.h"

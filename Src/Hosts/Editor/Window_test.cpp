@@ -1,6 +1,7 @@
 #include <sys/wait.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Options/TestSettings.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"
 #include "Hosts/Editor/OptionsDialog.h"

@@ -9,7 +9,7 @@ using enum TCheckDiscActionType;
 bool TMwCDBurnISOAction::DoAction() {
   SendProgress("", 0);
   std::string file;
-  if (!TryExpandPath(*this, "ISOFile", ISOFile, file)) return false;
+  if (!Expand("ISOFile", ISOFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"ISO file not found: " + file});
   try {
     FileOps::OpenSource(file);
@@ -30,8 +30,13 @@ const TClass& TMwCDBurnISOAction::Class() {
   using T = TMwCDBurnISOAction;
   static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
       .Title("Burn ISO Image").HelpPage(2150, "Plugins\\BurnISO.html")
-          .StoredAs("action.burner.burniso").Summary("Writes an image file on a disc.").Section("Burn ISO"))
-      .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The image file to write on the disc");
+          .StoredAs("action.burner.burniso").Summary("Writes an image file on a disc.")
+      .Sample(R"(action.burner.burniso
+begin
+  cdburner = Writer
+  isofile = "%PROJECTDIR%/disc.iso"
+end)").Section("Burn ISO"))
+      .Published<&T::ISOFile>("ISOFile").Caption("ISO Filename").Help("The image file to write on the disc");
   return info;
 }
 // clang-format on
@@ -94,6 +99,12 @@ const TClass& TMwCDCheckReadyAction::Class() {
       .Title("Check CD Ready").HelpPage(2160, "Plugins\\CheckCDReady.html")
       .StoredAs("action.burner.checkready")
       .Summary("Does up to eight steps with a recorder: opens or closes its tray, waits, or looks whether a disc is in it.")
+      .Sample(R"(action.burner.checkready
+begin
+  cdburner = Writer
+  action1 = cdatLoad
+  action2 = cdatCheckDiscReady_Fail
+end)")
       .Section("Check Ready")
       .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
           .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")

@@ -10,7 +10,7 @@ class TMwCDBurnISOAction : public TMwCDBurnerBaseAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return WithBurner(" - " + ISOFile); }
 
-  std::string ISOFile;
+  TFileName ISOFile;
 
  protected:
   bool DoAction() override;

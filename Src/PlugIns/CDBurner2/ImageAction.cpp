@@ -6,6 +6,7 @@
 #include "Core/Actions/Validation.h"
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/FileInfo.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
@@ -114,10 +115,10 @@ const TClass& TMwCDImageAction::Class() {
           .Help("Specifies the maximum size of the image in MegaBytes (MB)")
       .Published<&T::UseFileSet>("UseFileSet").Default(false)
           .Help("Takes the files of a file set. Otherwise fileliststr names them")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The file set whose files are taken; needs usefileset")
+      .Published<&T::FileSetName>("FileSetName").Help("The file set whose files are taken; needs usefileset")
           .Needs("usefileset")
       .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true).Help("Whether files whose names begin with a dot are taken too")
-      .Published<&T::BootImage>("BootImage").Names<TFileName>().Help("An image from which a computer can start when it finds the disc")
+      .Published<&T::BootImage>("BootImage").Help("An image from which a computer can start when it finds the disc")
       .Published<&T::PreserveFileDateTime>("PreserveFileDateTime").Default(false);
   return info;
 }
@@ -157,7 +158,13 @@ const TClass& TMwCDBurnCDAction::Class() {
   static const TClass& info = WithBurning(Describe<T, TMwCDImageAction>("TMwCDBurnCDAction")
           .StoredAs("action.burner.burn")
           .Title("Burn CD/DVD").HelpPage(2130, "Plugins\\BurnCD.html")
-          .Summary("Writes chosen files on a disc."))
+          .Summary("Writes chosen files on a disc.")
+      .Sample(R"(action.burner.burn
+begin
+  cdburner = Writer
+  usefileset = true
+  filesetname = MyFiles
+end)"))
       .Published<&T::ImportSession>("ImportSession").Default(false).Caption("Import Session")
           .Help("Whether the disc keeps what it holds; off: a disc that holds something is a failure")
       .Redeclare("JolietFS").Help("Whether long names and small letters are kept; off: readme.txt becomes README.TXT")
@@ -176,8 +183,7 @@ const TClass& TMwCDBurnCDAction::Class() {
 bool TMwCDCreateISOAction::DoAction() {
   TInput input;
   std::string file;
-  if (!ExpandLabel(input) || !TryExpandPath(*this, "ISOFile", ISOFile, file) || !ExpandBootImage(input) || !ChooseFiles(input))
-    return false;
+  if (!ExpandLabel(input) || !Expand("ISOFile", ISOFile, file) || !ExpandBootImage(input) || !ChooseFiles(input)) return false;
   LogInfo("Creating ISO File System");
   auto image = CreateMediaFileSystem(input);
   if (!image) return FailToCreate();
@@ -211,8 +217,14 @@ const TClass& TMwCDCreateISOAction::Class() {
       .StoredAs("action.iso.create")
       .Title("Create ISO Image").HelpPage(2140, "Plugins\\CreateISO.html")
       .Summary("Makes an image file of chosen files.")
+      .Sample(R"(action.iso.create
+begin
+  usefileset = true
+  filesetname = MyFiles
+  isofile = "%PROJECTDIR%/disc.iso"
+end)")
       .Section("Create ISO")
-      .Published<&TMwCDCreateISOAction::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename")
+      .Published<&TMwCDCreateISOAction::ISOFile>("ISOFile").Caption("ISO Filename")
           .Help("The image file to make; an older one is replaced");
   return info;
 }

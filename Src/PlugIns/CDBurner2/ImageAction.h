@@ -16,9 +16,9 @@ class TMwCDImageAction : public TMwCDBurnerBaseAction {
   bool FailIfFilesMissing = true, ReportFilesAdded = false, FailIfBigImage = false;
   int64_t MaxImageSize;  // megabytes
   bool UseFileSet = false;
-  std::string FileSetName;
+  TFileSetName FileSetName;
   bool IncludeHiddenFiles = true;
-  std::string BootImage;
+  TFileName BootImage;
   bool PreserveFileDateTime = false;
 
  protected:
@@ -28,8 +28,8 @@ class TMwCDImageAction : public TMwCDBurnerBaseAction {
     bool HasSessions = false;        // on the disc, which it keeps
   };
   bool ValidateFiles(TMwActionValidationError& error) const;
-  bool ExpandLabel(TInput& input) { return TryExpandExpression("VolumeLabel", VolumeLabel, input.VolumeLabel, false); }
-  bool ExpandBootImage(TInput& input) { return TryExpandPath(*this, "BootImage", BootImage, input.BootImage, false); }
+  bool ExpandLabel(TInput& input) { return Expand("VolumeLabel", VolumeLabel, input.VolumeLabel, MayBeEmpty); }
+  bool ExpandBootImage(TInput& input) { return Expand("BootImage", BootImage, input.BootImage, MayBeEmpty); }
   bool ChooseFiles(TInput& input);
   std::optional<TMediaFileSystem> CreateMediaFileSystem(const TInput& input);
   bool FailToCreate();
@@ -62,7 +62,7 @@ class TMwCDCreateISOAction : public TMwCDImageAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ISOFile + " ]"; }
 
-  std::string ISOFile;
+  TFileName ISOFile;
 
  protected:
   bool UseDrive() const override { return false; }

@@ -49,13 +49,13 @@ bool TImageContent::AddSelections(const TStrings& records) {
 
 bool TImageContent::AddSelection(const TFileSelection& selection) {
   std::string path, destination, pattern;
-  if (!FAction.TryExpandExpression("Destination", selection.FDestination, destination, false) ||
-      !TryExpandPath(FAction, "Path", selection.FPath, path, false)) {
+  if (!FAction.Expand("Destination", selection.FDestination, destination, TMwAction::MayBeEmpty) ||
+      !FAction.Expand("Path", TPathText(selection.FPath), path, TMwAction::MayBeEmpty)) {
     return false;
   }
   if (selection.FIsFolder) {
     const char* caption = selection.FIsRegExpr ? "Regular Expression" : "RegExpr";
-    if (!FAction.TryExpandExpression(caption, selection.GetRegExprPattern(), pattern, false)) return false;
+    if (!FAction.Expand(caption, selection.GetRegExprPattern(), pattern, TMwAction::MayBeEmpty)) return false;
     if (!FileOps::IsFolder(path)) return SkipMissing(path, "Error: ");
     try {
       AddMatchingFiles(path, pattern, selection, destination);

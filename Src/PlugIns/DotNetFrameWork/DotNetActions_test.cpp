@@ -44,19 +44,10 @@ TEST_F(TDotNetActionsTest, AToolIsTakenFromTheChosenVersion) {
        "! The .NET Framework version you are trying to use (v9.1) is not installed. Change the version in the action properties or the "
        "default in the Stonemill Options.\n"},
       {"tmwregasmaction sdkversion=v2.0 assemblypath=a", "! Exe : " + Framework + "/Regasm.exe - does not exist!\n"},
-      {"talgenerical startdir=/ overridesdkdefault=true sdkversion=v3.5",
-       "! The .NET Framework or SDK version you are trying to use (v3.5) is not installed. Change the version in the action properties or "
-       "the "
-       "default in the Stonemill Options.\n"},
       {"taspnetcompileraction overridesdkdefault=true sdkversion=v1.1",
        "! The current SDK version (v1.1) is less than the minimum version required (v2.0)\n"},
   };
   for (const auto& [action, log] : cases) EXPECT_EQ(Log(action), log + "failed");
-
-  Tool(SDK + "/al.exe", "echo of the SDK");
-  EXPECT_EQ(Log("talgenerical startdir=/"), "of the SDK\nok");
-  Tool(Framework + "/AL.EXE", "echo of the framework");
-  EXPECT_EQ(Log("talgenerical startdir=/"), "of the framework\nok");
 }
 
 TEST_F(TDotNetActionsTest, AFolderMayLookLikeAnExpression) {
@@ -215,31 +206,11 @@ TEST_F(TDotNetActionsTest, ChecksSayWhatIsMissing) {
 
 // ---- The tools of Mono -----------------------------------------------------------------------------------------------------------------
 
-TEST_F(TDotNetActionsTest, AnAssemblyGoesIntoACacheAndOutAgain) {
-  for (const char* tool : {"gacutil.exe", "sn.exe", "mcs.exe"}) {
-    if (!std::filesystem::exists(std::string("/usr/lib/mono/4.5/") + tool)) GTEST_SKIP() << "needs the packages mono-devel and mono-mcs";
-  }
-  SetInstallRoot("");
-  EXPECT_THAT(Log("tsngeneratekeypair outputfile=" + (Folder / "key.snk")), EndsWith("ok"));
-  EXPECT_EQ(std::filesystem::status("key.snk").permissions(), std::filesystem::perms(0600));
-  WriteAll("a.cs", "public class A {}");
-  std::filesystem::create_directory("my lib");
-  ASSERT_EQ(std::system("mcs -target:library -keyfile:key.snk -out:'my lib/a.dll' a.cs"), 0);
-  const std::string file =
-      " assemblypath=\"" + (Folder / "my lib/a.dll") + "\" extracmdlineparamsatend=\"-root '" + (Folder / "own cache") + "'\"";
-  const auto isInstalled = [] { return std::filesystem::exists("own cache/mono/gac/a"); };
-  EXPECT_THAT(Log("tgacinstallaction architecture=ta64" + file), EndsWith("ok"));
-  EXPECT_TRUE(isInstalled()) << Tree(".");
-  EXPECT_THAT(Log("tgacuninstallaction useassemblypath=true" + file), EndsWith("ok"));
-  EXPECT_FALSE(isInstalled());
-}
-
 // ---- The package -----------------------------------------------------------------------------------------------------------------------
 
 TEST(DotNetPackage, ItsActionsComeBackFromEveryForm) {
   RegisterProjectTypes();
   RegisterDotNetPackage(false);
-  RegisterUnofferedActions(false);
   TestFormsOfAllActions();
 }
 

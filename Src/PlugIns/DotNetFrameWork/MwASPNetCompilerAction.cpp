@@ -39,7 +39,7 @@ bool TASPNetCompilerAction::GetCommandLine(TCommandLine& builder) {
 
 std::string TASPNetCompilerAction::GetStartingDir(const std::string&) {
   std::string folder;
-  TryExpandPath(*this, "Starting Directory", StartingDirectory, folder, false);
+  Expand("Starting Directory", StartingDirectory, folder, MayBeEmpty);
   return folder;
 }
 
@@ -54,6 +54,14 @@ const TClass& TASPNetCompilerAction::Class() {
       .Title("Precompile ASP.NET 2.0 Application").HelpPage(4950, "Plugins\\DotNetASPCompiler.html")
       .StoredAs("taspnetcompileraction")
       .Summary("Compiles an ASP.NET application ahead of its first use.")
+      .Sample(R"(taspnetcompileraction
+begin
+  usepathspecifier = apVirtualPhysical
+  virtualdirpath = "/app"
+  physicaldirpath = "%PROJECTDIR%/app"
+  usetargetdir = true
+  targetdirpath = "%PROJECTDIR%/compiled"
+end)")
       .Section("Application")
       .Published<&T::UsePathSpecifier>("UsePathSpecifier").Caption("Named by")
           .Help("What names the application")

@@ -32,6 +32,11 @@ const TClass& TASPIISRegGeneric::Class() {
       .StoredAs("taspiisreggeneric")
       .Title("ASP.Net IIS Registration").HelpPage(2760, "Plugins\\DotNetASPIISReg.html")
       .Summary("Registers ASP.NET with the web server.")
+      .Sample(R"(taspiisreggeneric
+begin
+  options = "-i -enable"
+  startdir = "%PROJECTDIR%"
+end)")
       .Redeclare("Options").Help("What the tool gets, as one would type it, such as -i -enable");
   return info;
 }

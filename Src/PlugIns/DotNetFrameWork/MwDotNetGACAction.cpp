@@ -111,6 +111,10 @@ const TClass& TGACListAction::Class() {
       .Title("GAC Download Cache").HelpPage(2650, "Plugins\\GACList.html")
       .StoredAs("tgaclistaction")
       .Summary("Lists the assemblies that were downloaded for the global assembly cache, or deletes them. Only deletedownloadcache counts.")
+      .Sample(R"(tgaclistaction
+begin
+  deletedownloadcache = true
+end)", "It needs Mono: apt install mono-devel")
       .Published<&T::DeleteDownloadCache>("DeleteDownloadCache").Default(false).Help("Deletes them in place of listing them");
   return info;
 }

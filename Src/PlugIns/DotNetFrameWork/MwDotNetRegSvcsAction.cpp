@@ -25,7 +25,7 @@ bool TRegsvcsAction::GetCommandLine(TCommandLine& builder) {
   }
   AddSwitches(builder, {{QuietMode, "/q"}});
   std::string assembly;
-  if (!TryExpandPath(*this, "Assembly File Path", AssemblyFile, assembly)) return false;
+  if (!Expand("Assembly File Path", AssemblyFile, assembly)) return false;
   FFolder = TPathUtils::RemoveTrailingPathDelimiter(FileOps::FolderOf(StripQuotes(assembly)));
   // The tool starts in the assembly's folder, where a path that leads there from elsewhere would lead on.
   if (!FFolder.empty() && TPathUtils::IsRelativePath(StripQuotes(assembly)))

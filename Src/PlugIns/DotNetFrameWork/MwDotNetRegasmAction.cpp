@@ -7,9 +7,9 @@
 namespace Brantex {
 
 // The tool wants the file in the same argument: /tlb:file. Without one it takes a name of its own, if the bare switch is given.
-bool TMwRegasmAction::AddFile(TCommandLine& builder, const char* name, const char* caption, const std::string& file, bool isBareAllowed) {
-  std::string path;
-  if (!TryExpandFullPath(*this, caption, file, path, false)) return false;
+bool TMwRegasmAction::AddFile(TCommandLine& builder, const char* name, const char* caption, const TFileName& file, bool isBareAllowed) {
+  TFullPath path;
+  if (!Expand(caption, file, path, MayBeEmpty)) return false;
   if (!path.empty()) builder.AddArgument(name, ":" + StripQuotes(path), qtDouble);
   else if (isBareAllowed) builder.AddArgument(name, {}, qtDouble);
   return true;

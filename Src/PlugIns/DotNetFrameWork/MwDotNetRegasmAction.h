@@ -29,7 +29,7 @@ class TMwRegasmAction : public TMwDotNetAction {
   bool GetCommandLine(TCommandLine& builder) override;
 
  private:
-  bool AddFile(TCommandLine& builder, const char* name, const char* caption, const std::string& file, bool isBareAllowed);
+  bool AddFile(TCommandLine& builder, const char* name, const char* caption, const TFileName& file, bool isBareAllowed);
 };
 
 }  // namespace Brantex

@@ -4,7 +4,6 @@
 #include "Core/Scripting/DotNetFrameWork.h"
 #include "Core/Utils/Registry.h"
 #include "PlugIns/DotNetFrameWork/Package.h"
-#include "PlugIns/DotNetFrameWork/UnofferedActions.h"
 
 namespace Brantex::Test {
 
@@ -18,7 +17,6 @@ struct TSettingsOfProgram {
 struct TDotNetActionTest : TSettingsOfProgram, TActionTest {
   TDotNetActionTest() {
     RegisterDotNetPackage(false);
-    RegisterUnofferedActions(false);
     std::filesystem::create_directories(Framework);
     std::filesystem::create_directories(SDK);
     RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Microsoft SDKs\\Windows\\v7.1\\WinSDK-NetFx40Tools\\InstallationFolder", SDK);

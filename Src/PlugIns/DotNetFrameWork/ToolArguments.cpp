@@ -8,8 +8,9 @@ namespace Brantex {
 
 bool AddValue(TMwAction& action, TCommandLine& builder, TQuoted quoted, const TToolValue& value) {
   std::string text;
-  const bool isExpanded = value.IsPath ? TryExpandPath(action, value.Caption, value.Text, text, value.IsRequired)
-                                       : action.TryExpandExpression(value.Caption, value.Text, text, value.IsRequired);
+  const auto need = value.IsRequired ? TMwAction::Required : TMwAction::MayBeEmpty;
+  const bool isExpanded =
+      value.IsPath ? action.Expand(value.Caption, TPathText(value.Text), text, need) : action.Expand(value.Caption, value.Text, text, need);
   if (isExpanded && !text.empty()) builder.AddArgument(value.Name, text, quoted);
   return isExpanded;
 }
@@ -21,17 +22,18 @@ bool AddValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std::in
 bool AddFullValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std::initializer_list<TToolValue> values) {
   return std::all_of(values.begin(), values.end(), [&](const TToolValue& value) {
     if (!value.IsPath) return AddValue(action, builder, quoted, value);
-    std::string path;
-    if (!TryExpandFullPath(action, value.Caption, value.Text, path, value.IsRequired)) return false;
+    TFullPath path;
+    if (!action.Expand(value.Caption, TPathText(value.Text), path, value.IsRequired ? TMwAction::Required : TMwAction::MayBeEmpty))
+      return false;
     if (!path.empty()) builder.AddArgument(value.Name, path, quoted);
     return true;
   });
 }
 
-bool TryExpandFullPath(TMwAction& action, const std::string& caption, const std::string& value, std::string& path, bool isRequired) {
-  if (!TryExpandPath(action, caption, value, path, isRequired)) return false;
-  if (!path.empty() && path.find('"') == path.npos) path = TPathUtils::ExpandRelativePath(path);  // with quotes it is what the user would type
-  return true;
+TFullPath TFullPath::Of(const TExpandedText& text) {
+  std::string path = TextFor(TTextKind::Path, text);
+  const bool isWhole = path.empty() || path.find('"') != path.npos;  // with quotes it is what the user would type
+  return {isWhole ? std::move(path) : TPathUtils::ExpandRelativePath(path)};
 }
 
 void AddNameAndValue(TCommandLine& builder, const std::string& name, const std::string& value) {
@@ -48,9 +50,9 @@ void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, co
 
 std::string AsHexadecimal(int exitCode) { return Format("$%.8x", {unsigned(exitCode)}); }
 
-std::string ExpandWorkingFolder(TMwAction& action, const std::string& folder) {
+std::string ExpandWorkingFolder(TMwAction& action, const TFolderName& folder) {
   std::string path;
-  if (TryExpandPath(action, "Working Directory", folder, path)) return path;
+  if (action.Expand("Working Directory", folder, path)) return path;
   action.LogWarning("Warning: working directory is blank");
   return {};
 }

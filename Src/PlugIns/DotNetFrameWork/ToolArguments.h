@@ -9,15 +9,17 @@ namespace Brantex {
 
 class TMwAction;
 
+// Expand gives it: a path that is absolute, for a tool that starts in a folder of its own.
+struct TFullPath : std::string {
+  using std::string::operator=;
+  static TFullPath Of(const TExpandedText& text);
+};
+
 // A property whose value goes into a tool's command line.
 struct TToolValue {
   template <class T>
   TToolValue(const char* name, const T& text, const char* caption, bool isRequired = false)
-      : Name(name),
-        Text(text),
-        Caption(caption),
-        IsRequired(isRequired),
-        IsPath(NameKindOf<T>() == TNameKind::File || NameKindOf<T>() == TNameKind::Folder) {}
+      : Name(name), Text(text), Caption(caption), IsRequired(isRequired), IsPath(Brantex::IsPath(TextKindOf<T>())) {}
   const char* Name;  // the switch before it; empty for none
   const std::string& Text;
   const char* Caption;  // in the log, when it can't be expanded
@@ -30,7 +32,6 @@ bool AddValues(TMwAction& action, TCommandLine& builder, TQuoted quoted,
                std::initializer_list<TToolValue> values);  // ends at the first failure
 // The same for a tool that starts in a folder of its own: relative paths become absolute.
 bool AddFullValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std::initializer_list<TToolValue> values);
-bool TryExpandFullPath(TMwAction& action, const std::string& caption, const std::string& value, std::string& path, bool isRequired = true);
 // One argument NAME=VALUE, whatever both hold. The name ends in what parts it from the value.
 void AddNameAndValue(TCommandLine& builder, const std::string& name, const std::string& value);
 void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches);  // those that are set
@@ -38,6 +39,6 @@ void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, co
 std::string AsHexadecimal(int exitCode);  // "$0000002A"
 
 // For GetStartingDir of a tool that runs where the user says: without a folder it runs in the engine's, after a warning.
-std::string ExpandWorkingFolder(TMwAction& action, const std::string& folder);
+std::string ExpandWorkingFolder(TMwAction& action, const TFolderName& folder);
 
 }  // namespace Brantex

@@ -6,7 +6,7 @@ namespace Brantex {
 
 bool TToolOptionsAction::GetCommandLine(TCommandLine& builder) {
   std::string options;
-  if (!TryExpandExpression("Options", Options, options, false)) return false;
+  if (!Expand("Options", Options, options, MayBeEmpty)) return false;
   builder.AddArgument(options, {}, qtDouble);
   return true;
 }

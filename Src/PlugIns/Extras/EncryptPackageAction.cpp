@@ -22,9 +22,7 @@ bool Load(TMwUserActionPackageDef& package, const std::string& file, std::string
 
 bool TMwForgebenchEncryptPkgAction::Execute() {
   std::string file, output, error;
-  if (!TryExpandPath(*this, "ActionPackageFile", ActionPackageFile, file) ||
-      !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output))
-    return false;
+  if (!Expand("ActionPackageFile", ActionPackageFile, file) || !Expand("OutputFile", OutputEncryptedFile, output)) return false;
   KeepSecret(Password);
   if (FileOps::IsSame(file, output))
     return LogError("The encrypted package can't take the place of its own source, which nobody could read any more: " + output), false;
@@ -56,6 +54,11 @@ const TClass& TMwForgebenchEncryptPkgAction::Class() {
       .Title("Encrypt ActionPackage").HelpPage(7750, "Plugins\\EncryptPkgAction.html")
       .StoredAs("action.forgebench.package.encrypt")
       .Summary("Publishes a package of custom actions as an encrypted file.")
+      .Sample(R"(action.forgebench.package.encrypt
+begin
+  actionpackagefile = "%PROJECTDIR%/Tools.pkg"
+  outputencryptedfile = "%PROJECTDIR%/Tools.pkgx"
+end)", R"(It needs a password, too: "corvane encrypt Build.cvp5 action.forgebench.package.encrypt.pwdcookie" makes its line.)")
       .Section("Export options")
       .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("ActionPackage file").Help("The package definition to publish, a .pkg file")
       .Published<&T::OutputEncryptedFile>("OutputEncryptedFile").Caption("Encrypted output file")

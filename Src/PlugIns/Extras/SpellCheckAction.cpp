@@ -48,16 +48,15 @@ bool TMwSpellCheckAction::Execute() {
 // ---- What is checked against what ------------------------------------------------------------------------------------------------------
 
 bool TMwSpellCheckAction::Prepare(TCheck& check) {
-  return PrepareSource(check) &&
-         (!WriteUnknownWordsToFile || TryExpandPath(*this, "Unknown word file", UnknownWordFile, check.UnknownWordFile)) &&
+  return PrepareSource(check) && (!WriteUnknownWordsToFile || Expand("Unknown word file", UnknownWordFile, check.UnknownWordFile)) &&
          AddDictionaries(check.Speller) && PrepareIgnoredWords(check.Ignored);
 }
 
 bool TMwSpellCheckAction::PrepareSource(TCheck& check) {
-  if (Source == scText) return TryExpandText(*this, "Source Text", SourceText, check.Text, false);
+  if (Source == scText) return Expand("Source Text", SourceText, check.Text, MayBeEmpty);
   if (Source == scFile) {
     std::string file;
-    if (!TryExpandPath(*this, "Source File", SourceFile, file)) return false;
+    if (!Expand("Source File", SourceFile, file)) return false;
     if (!FileOps::IsFile(file)) return FailWith(*this, {"Source file not found: " + file});
     check.Files = {file};
     return true;
@@ -74,7 +73,7 @@ bool TMwSpellCheckAction::AddDictionaries(TSpeller& speller) {
   for (const std::string& entry : *Dictionaries) {
     std::string file;
     if (Text::IsBlank(entry)) continue;
-    if (!TryExpandPath(*this, "Ignore Words Dictionary", entry, file)) return false;
+    if (!Expand("Ignore Words Dictionary", TFileName(entry), file)) return false;
     if (!FileOps::IsFile(file)) return FailWith(*this, {"Unable to find Dictionary file: " + file});
     try {
       speller.AddDictionary(file);
@@ -89,11 +88,11 @@ bool TMwSpellCheckAction::AddDictionaries(TSpeller& speller) {
 bool TMwSpellCheckAction::PrepareIgnoredWords(TWords& ignored) {
   std::string text, file;
   if (IgnoreWordsInText) {
-    if (!TryExpandText(*this, "Ignore Words In Text", IgnoreWordsText, text, false)) return false;
+    if (!Expand("Ignore Words In Text", IgnoreWordsText, text, MayBeEmpty)) return false;
     AddWords(ignored, text);
   }
   if (IgnoreWordsInFile) {
-    if (!TryExpandPath(*this, "Ignore Words File", IgnoreWordsFile, file)) return false;
+    if (!Expand("Ignore Words File", IgnoreWordsFile, file)) return false;
     if (!FileOps::IsFile(file)) return FailWith(*this, {"Unable to find Ignore Words file: " + file});
     AddWords(ignored, TFileReader::LoadFromFile(file));
   }
@@ -156,17 +155,23 @@ const TClass& TMwSpellCheckAction::Class() {
       .Title("Spelling Check").HelpPage(7940, "Plugins\\SpellCheck.html")
       .StoredAs("action.spellcheck")
       .Summary("Looks for words that no dictionary knows in a file, a file set or a text. Without a dictionary every word is unknown.")
+      .Sample(R"(action.spellcheck
+begin
+  sourcefile = "%PROJECTDIR%/letter.txt"
+  dictionaries = "/usr/share/hunspell/en_US.dic"
+  logunknownwords = true
+end)")
       .Published<&T::Source>("Source").Default(scFile).Help("What is checked")
-      .Published<&T::SourceFile>("SourceFile").Names<TFileName>()
-      .Published<&T::SourceFileSet>("SourceFileSet").Names<TFileSetName>()
+      .Published<&T::SourceFile>("SourceFile")
+      .Published<&T::SourceFileSet>("SourceFileSet")
       .Published<&T::SourceText>("SourceText")
       .Published<&T::FailIfUnknownWordsFound>("FailIfUnknownWordsFound").Default(true).Help("Whether an unknown word is a failure")
       .Published<&T::WriteUnknownWordsToFile>("WriteUnknownWordsToFile").Default(false)
           .Help("Whether the unknown words are added to unknownwordfile")
-      .Published<&T::UnknownWordFile>("UnknownWordFile").Names<TFileName>()
+      .Published<&T::UnknownWordFile>("UnknownWordFile")
           .Help("The file that gets the unknown words, one on each line; what it has stays").Needs("writeunknownwordstofile")
       .Published<&T::IgnoreWordsInFile>("IgnoreWordsInFile").Default(false).Help("Whether the words in ignorewordsfile count as known")
-      .Published<&T::IgnoreWordsFile>("IgnoreWordsFile").Names<TFileName>().Help("One word on each line").Needs("ignorewordsinfile")
+      .Published<&T::IgnoreWordsFile>("IgnoreWordsFile").Help("One word on each line").Needs("ignorewordsinfile")
       .Published<&T::IgnoreWordsInText>("IgnoreWordsInText").Default(false).Help("Whether the words in ignorewordstext count as known")
       .Published<&T::IgnoreWordsText>("IgnoreWordsText").Help("One word on each line").Needs("ignorewordsintext")
       .Published<&T::LogUnknownWords>("LogUnknownWords").Default(false)

@@ -1,3 +1,4 @@
+#include "Core/ProjectObjects/Service.h"
 #include "PlugIns/Extras/SpellCheckAction.h"
 
 #include "Core/Actions/Service.h"

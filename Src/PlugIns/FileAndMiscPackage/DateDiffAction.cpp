@@ -29,15 +29,15 @@ bool TDateDiffAction::Validate(TMwActionValidationError& error) {
 
 bool TDateDiffAction::Execute() {
   std::string start, end, result;
-  if (!TryExpandExpression("StartDateVariableName", StartDateVariableName, start, true)) return false;
+  if (!Expand("StartDateVariableName", StartDateVariableName, start)) return false;
   const TDateTime from = ReadDate(start);
   TDateTime to = Now();
   if (EndDateSource == TEndDateSource::dsVariable) {
-    if (!TryExpandExpression("EndDateVariableName", EndDateVariableName, end, false)) return false;
+    if (!Expand("EndDateVariableName", EndDateVariableName, end, MayBeEmpty)) return false;
     if (GetVariableType(end) != TVariableType::btDateTime) return FailWith(*this, {"Variable [" + end + "] type is not DateTime"});
     to = ReadDate(end);
   }
-  if (!TryExpandExpression("ResultVariableName", ResultVariableName, result, true)) return false;
+  if (!Expand("ResultVariableName", ResultVariableName, result)) return false;
   const int64_t span = Milliseconds(to) - Milliseconds(from);
   if (span < 0)
     ActionLog().WarnOnce("order", "The second date lies before the first: " + DateTimeToStr(to) + " before " + DateTimeToStr(from));
@@ -100,6 +100,12 @@ const TClass& TDateDiffAction::Class() {
       .Title("Get DateTime Difference")
       .StoredAs("tdatediffaction")
       .Summary("Measures the time between two dates.")
+      .Sample(R"(tdatediffaction
+begin
+  startdatevariablename = STARTED
+  resulttype = Minutes
+  resultvariablename = NAME
+end)")
       .Published<&T::StartDateVariableName>("StartDateVariableName")
           .Help("The variable with the first date; it may be a text such as 2026-01-31 18:30:00")
       .Published<&T::EndDateVariableName>("EndDateVariableName")

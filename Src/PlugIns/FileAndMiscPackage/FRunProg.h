@@ -19,7 +19,8 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   void SetSuccessRC(uint32_t value);                      // older projects: the greatest exit code that is a success
   uint32_t GetReturnCodeToCheck() const { return ReturnCodeToCheck; }
 
-  std::string Params, StartInDir;
+  TCommandText Params;
+  TFolderName StartInDir;
   int OutputCodePage = kDefaultCodePage;
   bool EnableReturnCodeCheck = true;
   uint32_t ReturnCodeToCheck = 0;
@@ -27,7 +28,7 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
-  virtual TExpandedText GetCommandLineParams() { return ExpandPieces(Params); }
+  virtual TExpandedText GetCommandLineParams() { return Expand<TExpandedText>(Params); }
   std::string GetStartingDir(const std::string& exe) override;
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
@@ -54,7 +55,7 @@ class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction
   bool Validate(TMwActionValidationError& error) override;
   std::vector<std::string> GetDoubts() const override;
 
-  std::string ProgramName;
+  TFileName ProgramName;
 
  protected:
   std::string GetExecutable() override;

@@ -32,9 +32,9 @@ bool TFileChecksumAction::Execute() {
   return true;
 }
 
-bool TFileChecksumAction::TryGetChecksum(const std::string& propertyName, const std::string& value, const std::string& which,
+bool TFileChecksumAction::TryGetChecksum(const std::string& propertyName, const TFileName& value, const std::string& which,
                                          std::string& file, std::string& checksum) {
-  if (!TryExpandPath(*this, propertyName, value, file)) return false;
+  if (!Expand(propertyName, value, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"File not found: " + file});
   try {
     checksum = GetChecksum(file, which);
@@ -54,7 +54,7 @@ bool TFileChecksumAction::CompareFile(const std::string& checksum) {
 
 bool TFileChecksumAction::CompareValue(const std::string& checksum) {
   std::string expected;
-  if (!TryExpandExpression("Compare to " + Kind(), CompareToValue, expected, true)) return false;
+  if (!Expand("Compare to " + Kind(), CompareToValue, expected)) return false;
   if (!IsSame(checksum, expected)) return FailWith(*this, {Kind() + " don't match", "Compare to " + Kind() + ": " + expected});
   LogSuccess(Kind() + (Kind() == "CRC" ? " matches: " : " matches ") + CompareToValue);
   return true;
@@ -88,11 +88,11 @@ const TClass& TFileChecksumAction::Class() {
   static const TClass& info = Describe<T, TMwAction>("TFileChecksumAction")
       .Abstract()
       .Section("File {kind}")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Name of file to calculate the {kind}")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("Name of file to calculate the {kind}")
       .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Save the value of the file's {kind} to the variable")
       .Published<&T::FailIfDiffToFile>("FailIfDiffToFile").Caption("Fail if Different to File")
           .Help("The action will fail if the {kind} of the main file is different from the {kind} of the comparison file")
-      .Published<&T::CompareToFile>("CompareToFile").Names<TFileName>().Caption("Comparison filename")
+      .Published<&T::CompareToFile>("CompareToFile").Caption("Comparison filename")
           .Help("The second file; needs failifdifftofile").Needs("failifdifftofile");
   return info;
 }
@@ -116,6 +116,11 @@ const TClass& TMwFileCRCAction::Class() {
       .Title("Calculate File CRC32", "Checksum").HelpPage(3290, "Plugins\\FileCRC.html")
       .StoredAs("tmwfilecrcaction")
       .Summary("Computes the CRC32 of a file, and compares it.")
+      .Sample(R"(tmwfilecrcaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  mwvariable = NAME
+end)")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC")
@@ -138,6 +143,11 @@ const TClass& TMwFileMD5Action::Class() {
       .Title("Calculate File MD5", "Checksum").HelpPage(3300, "Plugins\\FileMD5.html")
       .StoredAs("tmwfilemd5action")
       .Summary("Computes the MD5 sum of a file, and compares it.")
+      .Sample(R"(tmwfilemd5action
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  mwvariable = NAME
+end)")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The MD5 sum to expect; needs failifdifftomd5")

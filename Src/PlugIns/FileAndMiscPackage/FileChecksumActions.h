@@ -15,10 +15,10 @@ class TFileChecksumAction : public TMwAction {
   void GetPropertyAlias(TStrings& list) override;
   void GetPropertyHelp(TStrings& list) override;
 
-  std::string FileName;
+  TFileName FileName;
   TVariableName MwVariable;
   bool FailIfDiffToFile = false;
-  std::string CompareToFile;
+  TFileName CompareToFile;
   bool FailIfDiffToValue = false;
   std::string CompareToValue;
 
@@ -30,7 +30,7 @@ class TFileChecksumAction : public TMwAction {
   virtual bool IsSame(const std::string& one, const std::string& two) const = 0;
 
  private:
-  bool TryGetChecksum(const std::string& propertyName, const std::string& value, const std::string& which, std::string& file,
+  bool TryGetChecksum(const std::string& propertyName, const TFileName& value, const std::string& which, std::string& file,
                       std::string& checksum);
   bool CompareFile(const std::string& checksum);
   bool CompareValue(const std::string& checksum);

@@ -4,7 +4,7 @@ namespace Brantex {
 
 bool TFileHashAction::Execute() {
   std::string file;
-  if (!TryExpandPath(*this, "FileName", FileName, file)) return false;
+  if (!Expand("FileName", FileName, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"File [" + file + "] does not exist"});
   std::string digest;
   try {
@@ -30,7 +30,12 @@ const TClass& TFileHashAction::Class() {
       .Title("Get File Hash", "Checksum SHA").HelpPage(3301)
       .StoredAs("tfilehashaction")
       .Summary("Computes a hash of a file.")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Help("The file")
+      .Sample(R"(tfilehashaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  variable = NAME
+end)")
+      .Published<&T::FileName>("FileName").Help("The file")
       .Published<&T::Variable>("Variable").Help("Gets the hash")
       .Published<&T::Algorithm>("Algorithm").Help("How it is computed")
       .Published<&T::UpperCase>("UpperCase").Help("Whether it is written in capital letters");

@@ -13,7 +13,7 @@ class TFileHashAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileOps::NameOf(TPathUtils::Native(FileName)) + "]"; }
 
-  std::string FileName;
+  TFileName FileName;
   TVariableName Variable;
   TFileHashAlgorithm Algorithm = TFileHashAlgorithm::SHA256;
   bool UpperCase = false;

@@ -20,7 +20,7 @@ bool TFileExistsAction::Execute() {
 
 bool TFileExistsAction::CheckFileMask() {
   TFileSpec expanded;
-  if (!TryExpandSpec(*this, "FileMask", FileOrDirectory, expanded, false)) {
+  if (!Expand("FileMask", FileOrDirectory, expanded, MayBeEmpty)) {
     return FailWith(*this, {"Error expanding file mask: " + FileOrDirectory});
   }
   const std::string& spec = expanded.Path;
@@ -74,11 +74,17 @@ const TClass& TFileExistsAction::Class() {
       .Title("If File/Folder Exists", "Directory FileSet Check").HelpPage(551, "Plugins\\CheckFileExists.html")
       .StoredAs("tfileexistsaction")
       .Summary("Fails when a file or folder is missing, or is there, or only puts into a variable whether it is there.")
+      .Sample(R"(tfileexistsaction
+begin
+  fileordirectory = "%PROJECTDIR%/file.txt"
+  existsmode = feIgnore
+  variable = NAME
+end)")
       .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored().Hidden()
       .Section("Check if File/Dir Exists")
       .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory")
           .Help("A file, a folder, or a mask such as /srv/in/*.csv")
-      .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet")
+      .Published<&T::FileSet>("FileSet").Caption("FileSet")
           .Help("The file set of which any file is to exist; needs usefilespec = false").Needs("usefilespec=false")
       .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
           .Help("When it fails; with feIgnore only the variable says it")

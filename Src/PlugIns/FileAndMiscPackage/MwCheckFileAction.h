@@ -19,7 +19,8 @@ class TFileExistsAction : public TMwAction {
   bool GetFailIfExists() const { return ExistsMode == TFileExistsMode::feFailIfExists; }
   void SetFailIfExists(bool value) { ExistsMode = value ? TFileExistsMode::feFailIfExists : TFileExistsMode::feFailIfMissing; }
 
-  std::string FileOrDirectory, FileSet;
+  TFileName FileOrDirectory;
+  TFileSetName FileSet;
   TFileExistsMode ExistsMode = TFileExistsMode::feFailIfMissing;
   TVariableName Variable;
   bool UseFileSpec = true;

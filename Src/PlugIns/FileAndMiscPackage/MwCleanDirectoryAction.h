@@ -11,7 +11,7 @@ class TCleanDirectoryAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "Clean Directory [ " + Directory + " ]"; }
 
-  std::string Directory;
+  TFolderName Directory;
   bool FailIfNoDirectory = true;
   bool EnableDelay = false;
 };

@@ -35,7 +35,7 @@ bool TMwCloseProcessAction::Validate(TMwActionValidationError& error) {
 
 bool TMwCloseProcessAction::Execute() {
   std::string text;
-  if (!TryExpandExpression("ProcessID", ProcessID, text, true)) return false;
+  if (!Expand("ProcessID", ProcessID, text)) return false;
   const int64_t id = TryStrToInt(text).value_or(kInvalidID);
   ProcessIDInt = uint32_t(id);
   if (!IsClosable(id)) return FailWith(*this, {"Invalid Process ID : " + std::to_string(id)});
@@ -83,6 +83,11 @@ const TClass& TMwCloseProcessAction::Class() {
       .Title("Close Process", "Window").HelpPage(5550, "Plugins\\CloseProcess.html")
       .StoredAs("tmwcloseprocessaction")
       .Summary("Asks a program to end.")
+      .Sample(R"(tmwcloseprocessaction
+begin
+  processid = "%NAME%"
+  timeout = true
+end)")
       .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored().Hidden()
       .Section("Close Process")
       .Published<&T::ProcessID>("ProcessID").Caption("Process ID")

@@ -41,7 +41,7 @@ bool TConcatAction::Execute() {
 
 bool TConcatAction::TryGetSource(int number, TFileSpec& spec) {
   const std::string source = "Source " + std::to_string(number), &path = spec.Path;
-  if (!TryExpandPath(*this, "Source filename", number == 1 ? SourceFile1 : SourceFile2, spec, false)) {
+  if (!Expand("Source filename", number == 1 ? SourceFile1 : SourceFile2, spec, MayBeEmpty)) {
     return FailWith(*this, {"Error expanding source " + std::to_string(number) + " filename"});
   }
   if (path.empty() && number == 1) return FailWith(*this, {source + " filename is blank."});
@@ -54,7 +54,7 @@ bool TConcatAction::TryGetSource(int number, TFileSpec& spec) {
 
 bool TConcatAction::TryGetDestination(const std::vector<TSource>& sources, TFileSpec& target) {
   const std::string& path = target.Path;
-  if (!TryExpandPath(*this, "Destination filename", DestinationFile, target, false)) {
+  if (!Expand("Destination filename", DestinationFile, target, MayBeEmpty)) {
     return FailWith(*this, {"Error expanding destination filename"});
   }
   if (path.empty()) return FailWith(*this, {"Destination filename is blank."});
@@ -131,11 +131,18 @@ const TClass& TConcatAction::Class() {
       .Title("Concatenate Files", "join").HelpPage(1610, "Plugins\\ConcatenateFiles.html")
       .StoredAs("tconcataction")
       .Summary("Puts two files behind each other into one.")
+      .Sample(R"(tconcataction
+begin
+  sourcefile1 = "%PROJECTDIR%/first.txt"
+  sourcefile2 = "%PROJECTDIR%/second.txt"
+  destinationfile = "%PROJECTDIR%/both.txt"
+  destexistsaction = OverwriteIfExists
+end)")
       .Section("Concatenate Files")
-      .Published<&T::SourceFile1>("SourceFile1").Names<TFileName>().Caption("Source File 1").Help("Source file 1 path/name")
-      .Published<&T::SourceFile2>("SourceFile2").Names<TFileName>().Caption("Source File 2")
+      .Published<&T::SourceFile1>("SourceFile1").Caption("Source File 1").Help("Source file 1 path/name")
+      .Published<&T::SourceFile2>("SourceFile2").Caption("Source File 2")
           .Help("Source file 2 path/name (optional if appending to destination file)")
-      .Published<&T::DestinationFile>("DestinationFile").Names<TFileName>().Caption("Destination File").Help("Destination file path/name")
+      .Published<&T::DestinationFile>("DestinationFile").Caption("Destination File").Help("Destination file path/name")
       .Published<&T::DestExistsAction>("DestExistsAction").Caption("If Destination Exists")
           .Help("The action to take if the destination file already exists, either Fail the action, append to the destination file, or "
                 "overwrite destination file.");

@@ -16,7 +16,7 @@ class TConcatAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string SourceFile1, SourceFile2, DestinationFile;
+  TFileName SourceFile1, SourceFile2, DestinationFile;
   TDestExistsAct DestExistsAction = TDestExistsAct::FailIfExists;
 
  private:

@@ -26,7 +26,7 @@ class TCustomCopyFilesAction : public TMwAction {
   void SetRecurse(bool value);
   int GetFilesAffected() const { return FFilesAffected; }
 
-  std::string Target;
+  TFolderName Target;
   bool Force = false;  // makes missing folders
   bool FailIfExists = false;
   bool Overwrite = true;
@@ -62,7 +62,8 @@ class TCustomCopyFilesAction : public TMwAction {
   void CloseGroup();
   void LogSummary(bool result);
 
-  std::string FFileSpec, FProgressText;
+  TFileName FFileSpec;
+  std::string FProgressText;
   bool FTargetIsDir = false, FRecurse = false;
   TFileSpec FTarget;
   std::shared_ptr<const FileOps::TCopyFolders> FFolders;  // of the files that are copied now

@@ -8,7 +8,7 @@ namespace Brantex {
 
 bool TMwCreateTextFileAction::Execute() {
   TFileSpec spec;
-  if (!TryExpandPath(*this, "Text file path/name", NewFileName, spec)) return false;
+  if (!Expand("Text file path/name", NewFileName, spec)) return false;
   const std::string& path = spec.Path;
   if (CreateDirectory) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
@@ -23,7 +23,7 @@ bool TMwCreateTextFileAction::Execute() {
     LogInfo("Existing file found and will be overwritten");
   }
   TTextFile file;
-  if (!TryExpandText(*this, "File Contents", FileContents, file.Text, false)) return false;
+  if (!Expand("File Contents", FileContents, file.Text, MayBeEmpty)) return false;
   file.Text = WithBreaks(file.Text, BreaksFor(*this, path, file.Text));
   file.Encoding = EncodingOf(Encoding);
   file.HasMark = WriteBOM;
@@ -50,6 +50,13 @@ const TClass& TMwCreateTextFileAction::Class() {
       .Title("Create Text File", "New").HelpPage(3220, "Plugins\\CreateTextFile.html")
       .StoredAs("tmwcreatetextfileaction")
       .Summary("Makes a text file.")
+      .Sample(R"(tmwcreatetextfileaction
+begin
+  newfilename = "%PROJECTDIR%/file.txt"
+  filecontents = "The first line, with the value of NAME: %NAME%" +
+                 "The second line"
+  overwriteexisting = true
+end)")
       .Published<&T::Encoding>("Encoding").Help("The encoding of the file")
       .Published<&T::WriteBOM>("WriteBOM").Help("Whether it begins with a byte-order mark")
       .Section("Create Text File")
@@ -58,7 +65,7 @@ const TClass& TMwCreateTextFileAction::Class() {
                 "file gets those of the project's own file, and LF when it begins with #!")
       .Published<&T::OverwriteExisting>("OverwriteExisting").Caption("Overwrite Existing File")
           .Help("Overwrite existing file if it already exists")
-      .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("New Filename").Help("The location and name of the new file")
+      .Published<&T::NewFileName>("NewFileName").Caption("New Filename").Help("The location and name of the new file")
       .Published<&T::CreateDirectory>("CreateDirectory").Caption("Create Directory if required")
           .Help("Automatically create any folders if required");
   return info;

@@ -12,7 +12,8 @@ class TMwCreateTextFileAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string NewFileName, FileContents;
+  TFileName NewFileName;
+  TContentText FileContents;
   bool OverwriteExisting = false, CreateDirectory = true;
   TEncodingType Encoding = TEncodingType::UTF8;
   bool WriteBOM = false;

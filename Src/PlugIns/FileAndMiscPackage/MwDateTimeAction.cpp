@@ -20,7 +20,7 @@ bool TDateTimeAction::Execute() {
   const std::string variable = ExpandVariableName(), format = ExpandFormat();
   TDateTime date = ReadSource();
   std::string amount;
-  if (!TryExpandExpression("Manipulation Value", ManipulationValue, amount, false)) return false;
+  if (!Expand("Manipulation Value", ManipulationValue, amount, MayBeEmpty)) return false;
   if (!amount.empty()) Manipulate(date, amount);
   const std::string text = StoreDate(variable, format, date);
   LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(text));
@@ -34,7 +34,7 @@ bool TDateTimeAction::Validate(TMwActionValidationError& error) {
 std::string TDateTimeAction::ExpandVariableName() {
   std::string name;
   try {
-    name = Text::Trim(ExpandExpression(MwVariable, true));
+    name = Text::Trim(Expand(MwVariable));
   } catch (const Exception& e) {
     throw EFailAction("Error Expanding String property (Variable) : " + e.Message());
   }
@@ -46,7 +46,7 @@ std::string TDateTimeAction::ExpandVariableName() {
 std::string TDateTimeAction::ExpandFormat() {
   std::string format;
   try {
-    format = ExpandExpression(DateFormat, true);
+    format = Expand(DateFormat);
   } catch (const Exception& e) {
     throw EFailAction("Error Expanding String property (DateFormat) : " + e.Message());
   }
@@ -126,6 +126,11 @@ const TClass& TDateTimeAction::Class() {
       .Title("Get DateTime").HelpPage(1560, "Plugins\\GetDateTime.html")
       .StoredAs("tdatetimeaction")
       .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
+      .Sample(R"(tdatetimeaction
+begin
+  dateformat = "yyyy-mm-dd hh:nn"
+  mwvariable = NAME
+end)")
       .Published<&T::DateSource>("DateSource")
           .Help("The date to begin with")
       .Section("DateTime")

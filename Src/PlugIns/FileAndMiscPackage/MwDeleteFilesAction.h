@@ -12,7 +12,7 @@ class TDeleteFilesAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "Delete File(s) [ " + FileSpec + " ]"; }
 
-  std::string FileSpec;
+  TFileName FileSpec;
   bool DeleteReadOnly = false;
   bool DeleteHidden = false;  // also by the mask "*" alone; other masks always take them
   bool FailIfNoFile = true;

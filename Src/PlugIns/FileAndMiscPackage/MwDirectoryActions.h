@@ -8,7 +8,7 @@ class TFileOrDirectoryAction : public TMwAction {
  public:
   CORVANE_CLASS(TFileOrDirectoryAction)
 
-  std::string FileOrDirectory;
+  TFolderName FileOrDirectory;
   bool Force = false;
 };
 

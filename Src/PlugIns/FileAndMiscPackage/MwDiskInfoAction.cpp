@@ -17,7 +17,7 @@ int64_t FreeSpace(const std::string& drive) {
 
 bool TDiskInfoAction::Execute() {
   std::string variable, drive;
-  if (!TryExpandExpression("Variable name", MwVariable, variable, true) || !TryGetDrive(drive)) return false;
+  if (!Expand("Variable name", MwVariable, variable) || !TryGetDrive(drive)) return false;
   const bool isFolder = drive.starts_with('/');
   if (!isFolder && Text::Length(drive) != 1) return FailWith(*this, {"Drive letter must be a single character: " + drive});
   LogInfo("Getting free space on drive " + drive + (isFolder ? "" : ":"));
@@ -30,7 +30,7 @@ bool TDiskInfoAction::Execute() {
 }
 
 bool TDiskInfoAction::TryGetDrive(std::string& drive) {
-  if (!DriveFromVariable) return TryExpandPath(*this, "Drive", FDrive, drive);
+  if (!DriveFromVariable) return Expand("Drive", FDrive, drive);
   if (!IsVariableDefined(DriveVariable)) return FailWith(*this, {"Drive variable not found : " + Quoted(DriveVariable)});
   LogInfo("Reading drive letter from variable " + Quoted(DriveVariable));
   drive = GetVariableValue(DriveVariable).ToText();
@@ -54,6 +54,11 @@ const TClass& TDiskInfoAction::Class() {
       .Title("Get Disk Free Space", "Drive").HelpPage(1570, "Plugins\\DiskFreeSpace.html")
       .StoredAs("tdiskinfoaction")
       .Summary("Puts the free space of a disk into a variable.")
+      .Sample(R"(tdiskinfoaction
+begin
+  drive = "/srv"
+  mwvariable = NAME
+end)")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
           .Help("A folder of the disk, such as /srv or %PROJECTDIR%. C means the disk of the folder /")

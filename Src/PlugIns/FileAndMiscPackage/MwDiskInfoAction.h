@@ -21,7 +21,7 @@ class TDiskInfoAction : public TMwAction {
  private:
   bool TryGetDrive(std::string& drive);
 
-  std::string FDrive = "C";
+  TPathText FDrive = "C";
 };
 
 }  // namespace Brantex

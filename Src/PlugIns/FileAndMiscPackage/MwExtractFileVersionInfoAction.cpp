@@ -31,7 +31,7 @@ std::string ValueOf(const std::string& entry, const std::string& path, const TVe
 
 bool TMwExtractFileVerInfoAction::Execute() {
   std::string path;
-  if (!TryExpandPath(*this, "Filename", FileName, path)) return false;
+  if (!Expand("Filename", FileName, path)) return false;
   for (int i = 0; i < VerInfoList->Count(); ++i) {
     const std::string variable = VerInfoList->GetValueFromIndex(i);
     if (!IsVariableDefined(variable)) return FailWith(*this, {"Variable : " + variable + " - is not defined"});
@@ -89,8 +89,13 @@ const TClass& TMwExtractFileVerInfoAction::Class() {
       .Title("Extract Version Info").HelpPage(3280, "Plugins\\ExtractFileVersion.html")
       .StoredAs("tmwextractfileverinfoaction")
       .Summary("Reads the version information of a Windows program or library.")
+      .Sample(R"(tmwextractfileverinfoaction
+begin
+  filename = "%PROJECTDIR%/program.exe"
+  verinfolist = "FileVersion=NAME"
+end)")
       .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing").Help("Whether a file without version information is no failure")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The name of the file to query for version information")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("The name of the file to query for version information")
       .Published<&T::VerInfoList>("VerInfoList").Caption("Version Info List")
           .Help("What to read and the variable that gets it, one pair in each line, such as FileVersion=VERSION")
       .Published<&T::IgnoreIfNotFound>("IgnoreIfNotFound").Caption("Ignore If Not Found")

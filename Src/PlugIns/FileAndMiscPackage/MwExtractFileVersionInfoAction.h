@@ -12,7 +12,7 @@ class TMwExtractFileVerInfoAction : public TMwAction, public IActionRenameVariab
   void RenameVariableReference(const TStrings& renames) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileName + "]"; }
 
-  std::string FileName;
+  TFileName FileName;
   std::shared_ptr<TStrings> VerInfoList = New<TStrings>();  // lines entry=variable
   bool IgnoreIfNotFound = true;                             // an entry that the file lacks is a warning
   bool IgnoreVerBlockMissing = false;                       // a file without a version resource gives empty texts

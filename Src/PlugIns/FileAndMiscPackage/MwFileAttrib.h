@@ -19,7 +19,8 @@ class TSetFileAttributesAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string FileSpec, FileSetName;
+  TFileName FileSpec;
+  TFileSetName FileSetName;
   bool Recurse = false;
   bool LogAllFiles = false;
   bool FailIfFileNotFound = true;

@@ -8,7 +8,7 @@ namespace Brantex {
 bool TMwFileCompareAction::Execute() {
   FRunChildren = false;
   std::string a, b;
-  if (!TryExpandPath(*this, "First File", FileA, a) || !TryExpandPath(*this, "Second File", FileB, b)) return false;
+  if (!Expand("First File", FileA, a) || !Expand("Second File", FileB, b)) return false;
   for (const std::string& file : {a, b}) {
     if (!FileOps::IsFile(file)) return FailWith(*this, {"File doesn't Exist : " + file});
   }
@@ -91,9 +91,18 @@ const TClass& TMwFileCompareAction::Class() {
       .Title("File Compare").HelpPage(6090, "Plugins\\FileCompare.html")
       .StoredAs("tmwfilecompareaction")
       .Summary("Compares two files; runs its children, or fails, by whether they differ.")
+      .Sample(R"(tmwfilecompareaction
+begin
+  filea = "%PROJECTDIR%/file.txt"
+  fileb = "%PROJECTDIR%/copy/file.txt"
+  action.group
+  begin
+    description = "What to do when they differ"
+  end
+end)")
       .Section("File Compare")
-      .Published<&T::FileA>("FileA").Names<TFileName>().Caption("File A").Help("The path/name to File A")
-      .Published<&T::FileB>("FileB").Names<TFileName>().Caption("File B").Help("The path/name to File B")
+      .Published<&T::FileA>("FileA").Caption("File A").Help("The path/name to File A")
+      .Published<&T::FileB>("FileB").Caption("File B").Help("The path/name to File B")
       .Published<&T::CompareDate>("CompareDate").Caption("Compare File Dates")
           .Help("The files will be compared by last modified date/time")
       .Published<&T::CompareSize>("CompareSize").Caption("Compare File Sizes").Help("The files will be compared by file size")

@@ -12,7 +12,7 @@ class TMwFileCompareAction : public TMwAction {
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   std::string GetFormattedDescription() override;
 
-  std::string FileA, FileB;
+  TFileName FileA, FileB;
   bool CompareDate = false, CompareSize = false, CompareMD5 = true;
   bool Fail = false;      // the result is the answer
   bool Inverted = false;  // files without differences are wanted

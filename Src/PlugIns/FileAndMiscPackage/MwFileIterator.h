@@ -29,12 +29,12 @@ class TFileIterator : public TMwBaseIterator {
     IncludedAttributes = value ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly;
   }
 
-  std::string FileSpec;
+  TFileName FileSpec;
   bool FindAnyFile = false;  // hidden ones too
   TIncludedAttributes IncludedAttributes = TIncludedAttributes::FilesAndDirectories;
   bool StrictExtensionMatch = false;
   bool UseFileSet = false;
-  std::string FileSetName;
+  TFileSetName FileSetName;
   bool FileSetRefreshBefore = true, FileSetRefreshAfterEach = false;
 
  protected:

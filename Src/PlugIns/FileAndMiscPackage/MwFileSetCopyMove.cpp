@@ -33,8 +33,9 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
     LogInfo("Refreshing file list...");
     fileSet.RefreshFileSet(*this);
   }
+  if (Move && !MayTakeAway(fileSet)) return false;
   FTotalSize = fileSet.GetTotalSize();
-  if (!TryExpandPath(*this, "Destination Folder", DestinationFolder, FDestination)) return false;
+  if (!Expand("Destination Folder", DestinationFolder, FDestination)) return false;
   const std::string& destination = FDestination.Path;
   WarnOfTarget(*this, destination);
   const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
@@ -211,7 +212,7 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
       .Title("FileSet Copy/Move", "Backup").HelpPage(6330)
       .StoredAs("tmwfilesetcopymoveaction")
       .Summary("Copies or moves the files of a file set into a folder.")
-      .Published<&T::DestinationFolder>("DestinationFolder").Names<TFolderName>().Caption("Destination Folder")
+      .Published<&T::DestinationFolder>("DestinationFolder").Caption("Destination Folder")
           .Help("The new location to move or copy the files to")
       .Published<&T::RecreateHierarchy>("RecreateHierarchy").Caption("Recreate Hierarchy")
           .Help("Whether the folders below the set's base folder are made in the target too; off: all files go into one folder")

@@ -21,7 +21,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string DestinationFolder;
+  TFolderName DestinationFolder;
   bool RecreateHierarchy = true;
   bool Move = false;
   bool FailIfFileNotFound = false;

@@ -2,7 +2,6 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/PathFaults.h"
 
 namespace Brantex {
 
@@ -18,11 +17,9 @@ void TFolderIterator::SetIncludeFolderPath(bool value) {
 
 bool TFolderIterator::BeforeFirstIteration() {
   TFileSpec start;
-  if (!TryExpandPath(*this, "Starting Folder", StartingFolder, start)) return false;
+  if (!Expand("Starting Folder", StartingFolder, start, NotRoot)) return false;
   const std::string& top = start.Path;
   FileOps::KeepNamedFolder(start.IsFound ? start.Named : top);
-  if (StartingFolder.find_first_of("/\\") != StartingFolder.npos && PathFaults::IsLostInRoot(StartingFolder, top))
-    throw EIteratorException("The starting folder " + StartingFolder + " has become the root folder: a variable in it is empty");
   LogInfo("Searching for Folders...");
   FFolders.clear();
   try {
@@ -69,9 +66,18 @@ const TClass& TFolderIterator::Class() {
       .Title("Folder Iterator").HelpPage(3210, "Plugins\\FolderIterator.html")
       .StoredAs("tfolderiterator")
       .Summary("Runs its children once for each folder in a folder.")
+      .Sample(R"(tfolderiterator
+begin
+  startingfolder = "%PROJECTDIR%"
+  variablename = NAME
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").Caption("Iterator Variable")
           .Help("The variable that gets the path of each folder")
-      .Published<&T::StartingFolder>("StartingFolder").Names<TFolderName>().Caption("Starting Folder")
+      .Published<&T::StartingFolder>("StartingFolder").Caption("Starting Folder")
           .Help("The folder whose folders are gone through. When it doesn't exist, there are none, and nothing fails")
       .Published<&T::GetRecurse, &T::SetRecurse>("Recurse").Caption("Recurse")
           .Help("The folders in them, too; only with includefolderpath")

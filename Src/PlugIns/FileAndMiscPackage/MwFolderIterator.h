@@ -16,7 +16,7 @@ class TFolderIterator : public TMwBaseIterator {
   bool GetIncludeFolderPath() const { return FIncludeFolderPath; }
   void SetIncludeFolderPath(bool value);
 
-  std::string StartingFolder;
+  TFolderName StartingFolder;
   bool IncludeHiddenSystem = false;
 
  protected:

@@ -41,7 +41,7 @@ bool TMwGetFileSizeAction::MeasureFileSet(TTotal& total) {
 bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
   if (FileName.empty()) return FailWith(*this, {"Error - File name is blank"});
   TFileSpec spec;
-  if (!TryExpandSpec(*this, "Filename", FileName, spec)) return false;
+  if (!Expand("Filename", FileName, spec)) return false;
   const bool isFolder = spec.Path.ends_with('/');
   const FileOps::TWalk walk{
       .Recurse = isFolder, .Included = FileOps::Folders, .Unreadable = [this](const EOSError& e) { LogWarning(e.what()); }};
@@ -74,10 +74,15 @@ const TClass& TMwGetFileSizeAction::Class() {
       .Title("Get File Size").HelpPage(8230, "Plugins\\GetFileSize.html")
       .StoredAs("tmwgetfilesizeaction")
       .Summary("Adds up the sizes of files.")
+      .Sample(R"(tmwgetfilesizeaction
+begin
+  filename = "%PROJECTDIR%/*.txt"
+  valueinbytesvariable = NAME
+end)")
       .Section("File Size")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename")
+      .Published<&T::FileName>("FileName").Caption("Filename")
           .Help("A file, a mask such as /srv/*.iso, or a folder with \"/\" at its end for all in it. What is missing counts as 0 bytes")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name").Help("The name of the file set; needs usefileset")
+      .Published<&T::FileSetName>("FileSetName").Caption("FileSet Name").Help("The name of the file set; needs usefileset")
           .Needs("usefileset")
       .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet").Help("Whether a file set says which files")
       .Published<&T::FormattedSizeVariable>("FormattedSizeVariable").Caption("Formatted Size Variable")

@@ -12,7 +12,8 @@ class TMwGetFileSizeAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string FileName, FileSetName;
+  TFileName FileName;
+  TFileSetName FileSetName;
   bool UseFileSet = false;
   TVariableName FormattedSizeVariable, ValueInBytesVariable;
 

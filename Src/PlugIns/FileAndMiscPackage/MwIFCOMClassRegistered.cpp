@@ -24,7 +24,7 @@ bool TMwIfCOMClassRegistered::Validate(TMwActionValidationError& error) {
 bool TMwIfCOMClassRegistered::Execute() {
   const std::string what = UseProgID ? "Programmatic ID" : "Class ID (GUID)";
   std::string id;
-  if (!TryExpandExpression(what, UseProgID ? ProgID : CLSID, id, true)) return FailWith(*this, {what + " is invalid."});
+  if (!Expand(what, UseProgID ? ProgID : CLSID, id)) return FailWith(*this, {what + " is invalid."});
   if (!UseProgID) {
     if (!id.starts_with('{') && !id.ends_with('}')) id = "{" + id + "}";
     if (!IsGUIDString(id)) return FailWith(*this, {"Class ID " + id + " is not a valid GUID."});
@@ -41,6 +41,14 @@ const TClass& TMwIfCOMClassRegistered::Class() {
   using T = TMwIfCOMClassRegistered;
   static const TClass& info = Describe<T, TMwAction>("TMwIfCOMClassRegistered")
       .Summary("Runs its children when scripts can create an object, such as Scripting.FileSystemObject.")
+      .Sample(R"(tmwifcomclassregistered
+begin
+  progid = Scripting.FileSystemObject
+  action.group
+  begin
+    description = "What to do when scripts can create one"
+  end
+end)")
       .Title("If COM Class Registered").HelpPage(5080, "Plugins\\IfCOMReg.html")
       .StoredAs("tmwifcomclassregistered")
       .Published<&T::CLSID>("CLSID").Help("Its number in braces. Nothing is found by it here: use progid")

@@ -32,10 +32,11 @@ class TImageFilesAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
 
   TInputImage InputImage = SingleImage;
-  std::string InputFilename;
-  std::string InputFileset;
+  TFileName InputFilename;
+  TFileSetName InputFileset;
   TOutputLocation OutputLocation = EditInputImages;
-  std::string OutputDir, OutputFilename;
+  TFolderName OutputDir;
+  TFileName OutputFilename;
   bool OutputPreserveDirs = false;  // keeps the folders below the base directory of the file set
   bool FailIfFileExistsInDir = false;
 

@@ -19,15 +19,24 @@ class TCustomIniFileAction : public TMwAction {
   TIniValueType GetValueType() const { return FValueType; }
   virtual void SetValueType(TIniValueType value) { FValueType = value; }
 
-  std::string IniFile, Section, ValueName;
+  TFileName IniFile;
+  std::string Section, ValueName;
 
  protected:
   virtual bool IsReading() const { return false; }
   // The work on the file, whose path and section are expanded. What it raises is a failure with the file, which the log calls `name`.
   virtual bool ExecuteOn(const std::string& path, const std::string& name, const std::string& section) = 0;
   virtual bool ExpandValues() { return true; }
-  // Logs the text with the unexpanded value, and the reason, when it does not expand.
-  bool Expand(const std::string& value, const std::string& failure, std::string& result);
+  // Expands it. Otherwise the log has the failure with the text as it was written, and the reason.
+  template <class T, class R>
+  bool ExpandOrSay(const std::string& failure, const T& value, R& result) {
+    try {
+      result = Expand<R>(value);
+      return true;
+    } catch (const Exception& e) {
+      return FailWith(*this, {failure + value, e.what()});
+    }
+  }
 
  private:
   bool ExpandSection(std::string& section);

@@ -17,7 +17,7 @@ bool TIniFileIterator::BeforeFirstIteration() {
   if (IteratorMode == iiValues && NameVariable.empty() && ValueVariable.empty())
     throw EIteratorException("Name and Value variables not set");
   std::string path;
-  if (!TryExpandPath(*this, "Ini File", IniFilename, path)) return false;
+  if (!Expand("Ini File", IniFilename, path)) return false;
   LogInfo("Searching for items...");
   try {
     ReadItems(path);
@@ -38,7 +38,7 @@ void TIniFileIterator::ReadItems(const std::string& path) {
     return;
   }
   std::string section;
-  if (!TryExpandExpression("Section Name", SectionName, section, true)) throw EIteratorException("Failed to populate list from Ini file.");
+  if (!Expand("Section Name", SectionName, section)) throw EIteratorException("Failed to populate list from Ini file.");
   FItems = file.ReadSectionValues(section);
   const size_t comments = std::erase_if(FItems, [](const std::string& item) { return item.starts_with('#'); });
   if (comments > 0) LogInfo("Passed over " + std::to_string(comments) + (comments == 1 ? " line" : " lines") + " that a # makes a comment");
@@ -76,7 +76,19 @@ const TClass& TIniFileIterator::Class() {
       .Title("Ini File Iterator").HelpPage(3330, "Plugins\\IniFileIterator.html")
       .StoredAs("tinifileiterator")
       .Summary("Runs its children once for each section of an ini file, or for each entry of one section.")
-      .Published<&T::IniFilename>("IniFilename").Names<TFileName>().Help("The ini file")
+      .Sample(R"(tinifileiterator
+begin
+  inifilename = "%PROJECTDIR%/app.ini"
+  iteratormode = iiValues
+  sectionname = Servers
+  namevariable = NAME
+  valuevariable = VALUE
+  action.group
+  begin
+    description = "What to do with %NAME% and %VALUE%"
+  end
+end)")
+      .Published<&T::IniFilename>("IniFilename").Help("The ini file")
       .Published<&T::IteratorMode>("IteratorMode").Help("What it goes through")
       .Published<&T::SectionsVar>("SectionsVar").Help("Gets the name of the section, with iiSections")
       .Published<&T::SectionName>("SectionName").Help("The section whose entries to go through, with iiValues")

@@ -15,7 +15,7 @@ class TIniFileIterator : public TMwBaseIterator {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + IniFilename + " ]"; }
 
-  std::string IniFilename;
+  TFileName IniFilename;
   TIniIteratorMode IteratorMode = TIniIteratorMode::iiSections;
   TVariableName SectionsVar;
   std::string SectionName;

@@ -77,6 +77,11 @@ const TClass& TMwJPEGLosslessTransformAction::Class() {
       .StoredAs("tmwjpeglosslesstransformaction")
       .Title("JPEG Lossless Transform", "JPG Rotate EXIF").HelpPage(6760, "Plugins\\JPEGLosslessTransform.html")
       .Summary("Turns or mirrors JPEG images without any loss.")
+      .Sample(R"(tmwjpeglosslesstransformaction
+begin
+  inputfilename = "%PROJECTDIR%/photo.jpg"
+  transform = jptRotate90
+end)")
       .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform")
           .Help("How the image is turned or mirrored")
       .Redeclare("OutputPreserveDirs")

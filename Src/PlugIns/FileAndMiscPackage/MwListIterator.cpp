@@ -23,7 +23,7 @@ bool TMwListIterator::BeforeFirstIteration() {
 // A separator at the very end begins no further item. Line breaks belong to the items unless they part them, and are CR LF there.
 bool TMwListIterator::ReadItems() {
   TExpandedText list;
-  if (!TryExpandPieces("Item List", ListOfItems->GetText(), list, false)) return false;
+  if (!Expand("Item List", TContentText(ListOfItems->GetText()), list, MayBeEmpty)) return false;
   FOrigin = list.GetOrigin();
   std::string text = std::move(list.Text), separator = "\t";
   const auto dropBreak = [&] {
@@ -37,7 +37,7 @@ bool TMwListIterator::ReadItems() {
     return true;
   }
   dropBreak();  // of the file or the program's output that the line holds
-  if (ListSeparator == lsCharacter && !TryExpandText(*this, "Custom Separator", SeparatorChar, separator, true)) return false;
+  if (ListSeparator == lsCharacter && !Expand("Custom Separator", SeparatorChar, separator)) return false;
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::min(text.find(separator, at), text.size());
     FItems.push_back(Text::Join(Text::SplitLines(text.substr(at, end - at), true), "\r\n"));
@@ -53,6 +53,16 @@ const TClass& TMwListIterator::Class() {
       .Title("List Iterator").HelpPage(3140, "Plugins\\ListIterator.html")
       .StoredAs("tmwlistiterator")
       .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
+      .Sample(R"(tmwlistiterator
+begin
+  mwvariable = NAME
+  listofitems = "the first" +
+                "the second"
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
       .Published<&T::ListOfItems>("ListOfItems").Caption("Item List")

@@ -18,7 +18,7 @@ class TMwListIterator : public TMwBaseIterator {
   std::shared_ptr<TStrings> ListOfItems = New<TStrings>();  // expanded as one text
   bool SkipBlankLines = true;
   TMwListSeparator ListSeparator = TMwListSeparator::lsCRLF;
-  std::string SeparatorChar = ",";
+  TContentText SeparatorChar = ",";
 
  protected:
   bool BeforeFirstIteration() override;

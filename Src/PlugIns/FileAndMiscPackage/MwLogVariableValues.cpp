@@ -28,7 +28,7 @@ bool TMwLogVariablesAction::LogSelected() {
   LogInfo("Current variable values : ");
   for (const std::string& entry : *VariablesToLog) {
     std::string name;
-    if (!TryExpandExpression("Variable to Log", entry, name, false)) return false;
+    if (!Expand("Variable to Log", entry, name, MayBeEmpty)) return false;
     if (name.empty()) continue;
     if (!IsVariableDefined(name)) {
       SendMessage("Variable " + name + " not defined.", FailIfNotDefined ? TStatusTag::Error : TStatusTag::Warning);
@@ -58,6 +58,11 @@ const TClass& TMwLogVariablesAction::Class() {
       .Title("Log Variable Values").HelpPage(6170, "Plugins\\LogVariableValues.html")
       .StoredAs("tmwlogvariablesaction")
       .Summary("Writes the values of variables into the log.")
+      .Sample(R"(tmwlogvariablesaction
+begin
+  variablestolog = "NAME" +
+                   "VALUE"
+end)")
       .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString").Hidden()
       .Section("Log Variable Values")
       .Published<&T::VariablesToLog>("VariablesToLog").NotStored().Caption("Variables To Log")

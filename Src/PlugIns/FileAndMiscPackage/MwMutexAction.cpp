@@ -89,7 +89,7 @@ bool TMwMutexAction::WaitFor(T& lock) {
 
 TMwMutexAction::TLock TMwMutexAction::LockFile() {
   std::string path;
-  if (!TryExpandPath(*this, "File Path", FileName, path)) throw EFailAction("Failed to expand file path.");
+  if (!Expand("File Path", FileName, path)) throw EFailAction("Failed to expand file path.");
   LogInfo("Using file : " + path);
   auto lock = std::make_shared<TLockedFile>(TPathUtils::ExpandRelativePath(path), CreateNewFile, DeleteOnUnlock);
   try {
@@ -102,7 +102,7 @@ TMwMutexAction::TLock TMwMutexAction::LockFile() {
 
 TMwMutexAction::TLock TMwMutexAction::LockMutex() {
   std::string name;
-  if (!TryExpandExpression("Mutex Name", MutexName, name, true)) throw EFailAction("Failed to expand mutex name.");
+  if (!Expand("Mutex Name", MutexName, name)) throw EFailAction("Failed to expand mutex name.");
   name = "Global\\" + name;
   LogInfo("Accessing mutex " + name);
   auto mutex = TGlobalMutex::OfThisThread(name);
@@ -150,8 +150,17 @@ const TClass& TMwMutexAction::Class() {
       .StoredAs("tmwmutexaction")
       .Summary("Runs its children while nobody else has the same lock, neither another run nor another branch of this one. Persistent variables "
                "that this run hasn't changed get the values that others have given them meanwhile.")
+      .Sample(R"(tmwmutexaction
+begin
+  mode = mmGlobalMutex
+  mutexname = "backup of the shop"
+  action.group
+  begin
+    description = "What only one may do at a time"
+  end
+end)")
       .Published<&T::Mode>("Mode").Help("What is locked")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Help("For mmFileLock: the file to lock")
+      .Published<&T::FileName>("FileName").Help("For mmFileLock: the file to lock")
       .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects of this machine that share the lock. Containers and several machines need "
                                      "mmFileLock and a folder that they share")
       .Published<&T::CreateNewFile>("CreateNewFile").Help("Whether a missing file is made")

@@ -29,7 +29,8 @@ class TMwMutexAction : public TMwAction, public IMwTimeoutAction, public IMwActi
   void SetTimeoutLength(uint32_t value) override { TimeoutLength = value; }
 
   TMwMutexMode Mode = mmFileLock;
-  std::string FileName, MutexName;
+  TFileName FileName;
+  std::string MutexName;
   bool CreateNewFile = true, DeleteOnUnlock = false, CreateNewMutex = true;
   uint32_t TimeoutLength = 0;  // minutes
   bool EnableTimeout = false;

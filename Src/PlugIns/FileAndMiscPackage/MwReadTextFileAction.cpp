@@ -18,7 +18,7 @@ void TMwReadTextFileAction::InitialiseScriptParams(TBuildScript& script) {
 
 bool TMwReadTextFileAction::Execute() {
   std::string path;
-  if (!TryExpandPath(*this, "FileName", FileName, path)) return false;
+  if (!Expand("FileName", FileName, path)) return false;
   if (!FileOps::IsFile(path)) return FailWith(*this, {"ERROR - File does not exists: " + path});
   try {
     LogInfo("Reading file...");
@@ -62,9 +62,15 @@ const TClass& TMwReadTextFileAction::Class() {
       .Title("Read Text File").HelpPage(3260, "Plugins\\ReadTextFile.html")
       .StoredAs("tmwreadtextfileaction")
       .Summary("Reads a text file into a variable, or line by line into the script OnReadLine.")
+      .Sample(R"(tmwreadtextfileaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  putcontentsinvar = true
+  mwvariable = NAME
+end)")
       .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Has no effect here: others may always write to the file").NoEffect()
       .Section("Read Text File")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("File Name").Help("Name of file to read")
+      .Published<&T::FileName>("FileName").Caption("File Name").Help("Name of file to read")
       .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Gets the text; needs putcontentsinvar").Needs("putcontentsinvar")
       .Published<&T::PutContentsInVar>("PutContentsInVar").Caption("Put File Contents in Variable")
           .Help("Put the contents of the file into a variable")

@@ -13,7 +13,7 @@ class TMwReadTextFileAction : public TMwAction {
   void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetFormattedDescription() override;
 
-  std::string FileName;
+  TFileName FileName;
   TVariableName MwVariable;
   bool PutContentsInVar = false;
   bool EscapeVariables = true;      // so that "%" and "$(" in the text mean themselves where the variable is used

@@ -7,7 +7,7 @@ namespace Brantex {
 bool TReadTextFileIterator::BeforeFirstIteration() {
   LogInfo("Reading file...");
   std::string path;
-  if (!TryExpandPath(*this, "Filename", TextFileName, path)) return false;
+  if (!Expand("Filename", TextFileName, path)) return false;
   if (!FileOps::IsFile(path)) return FailWith(*this, {"File doesn't exist"});
   try {
     FLines = Text::SplitLines(TFileReader::LoadFromFile(path));
@@ -30,8 +30,17 @@ const TClass& TReadTextFileIterator::Class() {
       .Title("File Contents Iterator").HelpPage(3270, "Plugins\\ReadFileIterator.html")
       .StoredAs("treadtextfileiterator")
       .Summary("Runs its children once for each line of a text file.")
+      .Sample(R"(treadtextfileiterator
+begin
+  textfilename = "%PROJECTDIR%/file.txt"
+  mwvariable = NAME
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored().Hidden()
-      .Published<&T::TextFileName>("TextFileName").Names<TFileName>().Help("The text file")
+      .Published<&T::TextFileName>("TextFileName").Help("The text file")
       .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("LineIndex").NotStored().Hidden()
       .Method<&T::Reset>("Reset")

@@ -10,7 +10,7 @@ class TReadTextFileIterator : public TMwBaseIterator {
   CORVANE_CLASS(TReadTextFileIterator)
   bool Validate(TMwActionValidationError& error) override;
 
-  std::string TextFileName;
+  TFileName TextFileName;
 
  protected:
   bool BeforeFirstIteration() override;

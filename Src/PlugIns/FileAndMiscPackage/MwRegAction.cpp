@@ -10,8 +10,8 @@ namespace Brantex {
 bool TCustomRegAction::Execute() {
   std::string key, valueName;
   try {
-    key = ExpandName(*this, RegKey);
-    valueName = ExpandName(*this, RegValueName);
+    key = Expand(RegKey);
+    valueName = Expand(RegValueName);
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
   }
@@ -82,6 +82,13 @@ const TClass& TReadRegValueAction::Class() {
       .StoredAs("treadregvalueaction")
       .Title("Read Registry Value").HelpPage(1260, "Plugins\\ReadRegValue.html")
       .Summary("Reads a value of Corvane's own registry, a file for each user and one for the machine, into a variable.")
+      .Sample(R"(treadregvalueaction
+begin
+  regroot = 2147483649
+  regkey = "Software\\MyTeam"
+  regvaluename = Host
+  mwvariable = NAME
+end)")
       .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value. A text that is not there is empty, a number that is not there a failure")
       .Redeclare("RegValType").Help("The type with which the value was written; another one is a failure");
   return info;
@@ -94,7 +101,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
   std::string text;
   uint32_t number = 0;
   try {
-    text = ExpandExpression(RegValue, true);
+    text = Expand(RegValue);
     const TVariant value(text);
     if (RegValType == rtInteger) number = uint32_t(value.ToInt());
     if (RegValType == rtDWord) number = uint32_t(value.ToInt64());
@@ -119,6 +126,14 @@ const TClass& TSetRegValueAction::Class() {
       .StoredAs("tsetregvalueaction")
       .Title("Set Registry Value").HelpPage(1260, "Plugins\\SetRegValue.html")
       .Summary("Writes a value into Corvane's own registry, a file for each user and one for the machine.")
+      .Sample(R"(tsetregvalueaction
+begin
+  regroot = 2147483649
+  regkey = "Software\\MyTeam"
+  regvaluename = Host
+  regvalue = "%NAME%"
+  allowcreatekey = true
+end)")
       .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey").Caption("AllowCreate")
           .Help("Whether a missing key is made; otherwise it is a failure")
       .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value")
@@ -171,6 +186,12 @@ const TClass& TDeleteRegValueAction::Class() {
       .StoredAs("tdeleteregvalueaction")
       .Title("Delete Registry Key/Value").HelpPage(1260, "Plugins\\DeleteRegValue.html")
       .Summary("Deletes a value or a key of Corvane's own registry.")
+      .Sample(R"(tdeleteregvalueaction
+begin
+  regroot = 2147483649
+  regkey = "Software\\MyTeam"
+  regvaluename = Host
+end)")
       .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key is deleted and not only the value")
       .Published<&TDeleteRegValueAction::Recursive>("Recursive")
           .Help("With deletekey: whether keys below it are deleted, too; otherwise they are a failure")

@@ -34,7 +34,7 @@ void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const st
 
 bool TMwMoveDirectoryAction::Execute() {
   TFileSpec from, to;
-  if (!TryExpandPath(*this, "Directory", Directory, from) || !TryExpandPath(*this, "DestinationDirectory", DestinationDirectory, to)) {
+  if (!Expand("Directory", Directory, from, Vanishes) || !Expand("DestinationDirectory", DestinationDirectory, to)) {
     return false;
   }
   const std::string &source = from.Path, &target = to.Path;
@@ -73,8 +73,8 @@ const TClass& TMwMoveDirectoryAction::Class() {
       .StoredAs("tmwmovedirectoryaction")
       .Summary("Moves a folder.")
       .Section("Move Directory")
-      .Published<&T::Directory>("Directory").Names<TFolderName>().Caption("Source Directory").Help("Source folder to move")
-      .Published<&T::DestinationDirectory>("DestinationDirectory").Names<TFolderName>().Caption("Destination Directory")
+      .Published<&T::Directory>("Directory").Caption("Source Directory").Help("Source folder to move")
+      .Published<&T::DestinationDirectory>("DestinationDirectory").Caption("Destination Directory")
           .Help("The folder's new path with its new name, such as /srv/old/2026: it must not exist yet, the folder above it must");
   return info;
 }
@@ -85,11 +85,11 @@ const TClass& TMwMoveDirectoryAction::Class() {
 bool TRenameDirAction::Execute() {
   const std::string kind = RenameDir ? "Directory" : "File";
   TFileSpec from, to;
-  if (!TryExpandPath(*this, kind + " Name", RenameDir ? SourceDirectory : SourceFile, from)) return false;
+  if (!Expand(kind + " Name", TPathText(RenameDir ? std::string(SourceDirectory) : SourceFile), from)) return false;
   const std::string& source = from.Path;
   if (RenameDir ? !FileOps::IsFolder(source) : !FileOps::IsFile(source))
     return FailWith(*this, {kind + " " + Quoted(source) + " doesn't exist"});
-  if (!TryExpandPath(*this, "New Name", NewDirName, to)) return false;
+  if (!Expand("New Name", NewDirName, to)) return false;
   const std::string& name = to.Path;
   if (RenameDir && name.find_first_of("/:") != name.npos) {
     return FailWith(*this,
@@ -115,7 +115,7 @@ bool TRenameDirAction::Execute() {
 }
 
 std::string TRenameDirAction::GetFormattedDescription() {
-  return "Rename [ " + (RenameDir ? SourceDirectory : SourceFile) + " ] to [ " + NewDirName + " ]";
+  return "Rename [ " + (RenameDir ? std::string(SourceDirectory) : SourceFile) + " ] to [ " + NewDirName + " ]";
 }
 
 bool TRenameDirAction::Validate(TMwActionValidationError& error) {
@@ -131,13 +131,19 @@ const TClass& TRenameDirAction::Class() {
       .Title("Rename File or Directory").HelpPage(2460, "Plugins\\RenameDirectory.html")
       .StoredAs("trenamediraction")
       .Summary("Gives a file or folder another name.")
+      .Sample(R"(trenamediraction
+begin
+  renamedir = false
+  sourcefile = "%PROJECTDIR%/file.txt"
+  newdirname = old.txt
+end)")
       .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced; a folder never is")
       .Section("Rename File or Directory")
-      .Published<&T::SourceDirectory>("SourceDirectory").Names<TFolderName>().Caption("Source Directory")
+      .Published<&T::SourceDirectory>("SourceDirectory").Caption("Source Directory")
           .Help("The folder to rename; needs renamedir")
       .Published<&T::NewDirName>("NewDirName").Caption("New Name")
           .Help("The new name. For a file also a whole path, such as /srv/old/a.txt, which moves it there")
-      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source File").Help("The file to rename, with renamedir = false")
+      .Published<&T::SourceFile>("SourceFile").Caption("Source File").Help("The file to rename, with renamedir = false")
       .Published<&T::RenameDir>("RenameDir").Caption("Rename Directory")
           .Help("Whether it is the folder in sourcedirectory; off: the file in sourcefile");
   return info;

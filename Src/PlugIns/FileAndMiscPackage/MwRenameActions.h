@@ -12,7 +12,7 @@ class TMwMoveDirectoryAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [" + Directory + " -> " + DestinationDirectory + "]"; }
 
-  std::string Directory, DestinationDirectory;
+  TFolderName Directory, DestinationDirectory;
 
  private:
   void MoveToOtherDisk(const std::string& source, const std::string& target);
@@ -26,7 +26,9 @@ class TRenameDirAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string SourceDirectory, SourceFile, NewDirName;
+  TFolderName SourceDirectory;
+  TFileName SourceFile;
+  TPathText NewDirName;
   bool RenameDir = true;
   bool OverWriteExisting = false;  // files only
 

@@ -19,12 +19,12 @@ class TMwReplaceVariablesAction : public TMwAction {
   std::string GetFormattedDescription() override;
 
   TMwReplaceDataType SourceType = TMwReplaceDataType::rfFile;
-  std::string SourceFile;
+  TFileName SourceFile;
   TVariableName SourceVariable;
   bool GetWriteBackToSource() const { return FWriteBackToSource; }
   void SetWriteBackToSource(bool value);
   TMwReplaceDataType DestType = TMwReplaceDataType::rfFile;
-  std::string DestFile;
+  TFileName DestFile;
   TVariableName DestVariable;
   bool FailOnVariableErrors = true, WriteToLog = false;
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;  // what stays as it is
@@ -32,7 +32,7 @@ class TMwReplaceVariablesAction : public TMwAction {
  private:
   bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
   bool ReadSource(TTextFile& text, TFileSpec& file, std::optional<TFileTurn>& turn, std::optional<TChangedEntry>& target);
-  std::string Expand(const std::string& text);
+  std::string Replaced(const std::string& text);
   std::string ExpandWhatCanBe(const std::string& text);
   bool WriteResult(const TTextFile& text, TFileSpec file, std::optional<TChangedEntry>& target);
 };

@@ -1,11 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwRobocopyAction.h"
 
-#include "Core/Utils/PathFaults.h"
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Process/CommandText.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "PlugIns/FileAndMiscPackage/MwRobocopyOptions.h"
@@ -43,20 +41,13 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
   }
 }
 
-bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value, bool isChanged) {
-  TFileSpec spec;
-  if (!TryExpandPath(*this, name, value, spec)) return false;
-  std::string& folder = spec.Path;
-  PlainVariables.push_back(NamedPartFor(&value == &SourceDir ? "CORVANE_NAMED_SOURCE" : "CORVANE_NAMED_TARGET", spec));
+bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const TFileSpec& spec, bool isChanged) {
+  std::string folder = spec.Path;
   try {
     if (isChanged && spec.IsFound && FileOps::IsFolder(folder)) spec.OpenFolder(folder);
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }
-  if (isChanged && spec.IsLostAbove && GetVerb() != "Copy")
-    return FailWith(*this, {"A variable in it is empty, and the folder above would be meant: " + value});
-  if (PathFaults::IsLostInRoot(value, folder))
-    return FailWith(*this, {std::string(name) + " " + value + " has become the root folder: a variable in it is empty"});
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
   if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
   builder.AddArgument({}, folder, qtAutoDouble);
@@ -65,16 +56,19 @@ bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const
 
 bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  PlainVariables.clear();
-  if (!AddFolder(builder, "Source Dir", SourceDir, GetVerb() == "Move") || !AddFolder(builder, "Destination Dir", DestDir, true) ||
-      !AddFilesParameter(builder))
-    return false;
+  TFileSpec source, target;
+  const bool isMove = GetVerb() == "Move";
+  const TNeed need = isMove ? Vanishes : NotRoot;
+  if (!Expand("Source Dir", SourceDir, source, need) || !Expand("Destination Dir", DestDir, target, need)) return false;
+  if (GetVerb() == "Mirror" && !MirrorsWhatIsMeant(*this, source.Lost, target.Lost)) return false;
+  PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target)};
+  if (!AddFolder(builder, source, isMove) || !AddFolder(builder, target, true) || !AddFilesParameter(builder)) return false;
   builder.AddArgument("/NP", {}, qtNone);
   builder.AddArgument("/R:", std::to_string(Retries), qtNone);
   builder.AddArgument("/W:", std::to_string(RetryWaitSec), qtNone);
   std::string text;
   for (int i = 0; i < ExtraCmdLine->Count(); ++i) {
-    if (!TryExpandExpression("Extra Command Line line " + std::to_string(i), ExtraCmdLine->Get(i), text, false)) return false;
+    if (!Expand("Extra Command Line line " + std::to_string(i), ExtraCmdLine->Get(i), text, MayBeEmpty)) return false;
     if (!text.empty()) builder.AddArgument(text, {}, qtNone);
   }
   AddSwitches(builder, {{SuppressFileDirSizes, "/NS"},
@@ -87,7 +81,7 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
                         {VerboseOutput, "/V"},
                         {DisplayFullPathnames, "/FP"},
                         {ReportExtraFiles, "/X"}});
-  if (!TryExpandExpression("Log file", LogFile, text, false)) return false;
+  if (!Expand("Log file", LogFile, text, MayBeEmpty)) return false;
   if (text.empty()) return true;
   builder.AddArgument(AppendToLogFile ? "/LOG+:" : "/LOG:", text, qtAutoDouble);
   builder.AddArgument("/TEE", {}, qtNone);
@@ -116,8 +110,8 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy", "rsync sync").HelpPage(3250).Abstract()
-      .Published<&T::SourceDir>("SourceDir").Names<TFolderName>().Help("The folder to copy from")
-      .Published<&T::DestDir>("DestDir").Names<TFolderName>().Help("The folder to copy to")
+      .Published<&T::SourceDir>("SourceDir").Help("The folder to copy from")
+      .Published<&T::DestDir>("DestDir").Help("The folder to copy to")
       .Published<&T::Retries>("Retries").Help("How often to try again when a file is in use or the network fails; other errors count at once")
       .Published<&T::RetryWaitSec>("RetryWaitSec").Help("How long to wait before that, in seconds")
       .Published<&T::ExtraCmdLine>("ExtraCmdLine").Help("Further options, as they stand, such as /XF *.tmp")
@@ -133,7 +127,7 @@ const TClass& TMwRobocopyAction::Class() {
       .Published<&T::DisableLoggingFileNames>("DisableLoggingFileNames").Help("Whether it leaves out files")
       .Published<&T::DisableLoggingJobHeader>("DisableLoggingJobHeader").Help("Whether it leaves out the head of the report")
       .Published<&T::DisableLoggingJobSummary>("DisableLoggingJobSummary").Help("Whether it leaves out the summary")
-      .Published<&T::LogFile>("LogFile").Names<TFileName>().Help("A file for the report")
+      .Published<&T::LogFile>("LogFile").Help("A file for the report")
       .Published<&T::AppendToLogFile>("AppendToLogFile").Help("Whether the report goes behind what the file holds");
   return info;
 }
@@ -148,7 +142,7 @@ bool TMwRobocopyJobAction::GetCommandLine(TCommandLine& builder) {
   }
   for (int i = 0; i < JobFiles->Count(); ++i) {
     std::string file;
-    if (!TryExpandExpression("Jobfile " + std::to_string(i), JobFiles->Get(i), file, false)) return false;
+    if (!Expand("Jobfile " + std::to_string(i), JobFiles->Get(i), file, MayBeEmpty)) return false;
     if (!file.empty()) builder.AddArgument("/JOB:", file, qtAutoDouble);
   }
   return true;
@@ -160,6 +154,12 @@ const TClass& TMwRobocopyJobAction::Class() {
       .StoredAs("tmwrobocopyjobaction")
       .Title("Run Robocopy Job").HelpPage(3251, "Plugins\\RobocopyJob.html")
       .Summary("Copies as one or more job files say.")
+      .Sample(R"(tmwrobocopyjobaction
+begin
+  sourcedir = "%PROJECTDIR%/folder"
+  destdir = "%PROJECTDIR%/copy"
+  jobfiles = "%PROJECTDIR%/backup.rcj"
+end)")
       .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles")
           .Help("The job files, one in each line. In a job each option and each of its values has a line: /S, /XF, *.tmp");
   return info;
@@ -173,13 +173,13 @@ bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, 
   bool isFirst = true;
   for (int i = 0; i < names.Count(); ++i) {
     TExpandedText text;
-    if (!TryExpandPieces(what + names.Get(i), names.Get(i), text, false)) return false;
+    if (!Expand(what + names.Get(i), names.Get(i), text, MayBeEmpty)) return false;
     const char* signs = *option ? "\\" : "\\*";  // an exclusion that means more does no harm
     for (const TExpandedText::TPiece& piece : text.Pieces) {
       if (piece.Origin == TOrigin::FileName && text.TextOf(piece).find_first_of(signs) != std::string_view::npos)
         return FailWith(*this, {what + text.Text + " would mean other files, since \"*\" and \"\\\" are no letters here: rename it"});
     }
-    std::string name = WithoutLastBreaks(std::move(text)).Text;
+    std::string name = std::move(text.Text);
     if (areFolders) name = TPathUtils::RemoveTrailingPathDelimiter(name);
     if (name.empty()) continue;
     if (name.starts_with('/')) name = "/." + name;  // no switch
@@ -312,7 +312,7 @@ bool TMwRobocopyMoveAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwRobocopyMainAction::GetCommandLine(builder)) return false;
   AddSwitches(builder, {{true, PreserveSourceDirTree ? "/MOV" : "/MOVE"}});
   // A loop may gather folders that have files of the same names: those that it has moved must not be replaced.
-  const std::string source = ExpandName(*this, SourceDir);
+  const std::string source = Expand(SourceDir);
   if (GetRunCount() <= 1) FFirstSource = source, FBegun = time(nullptr);
   else if (source != FFirstSource) builder.AddArgument("/KEEP:", std::to_string(FBegun), qtNone);
   return true;

@@ -21,13 +21,13 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string SourceDir, DestDir;
+  TFolderName SourceDir, DestDir;
   int Retries = 10, RetryWaitSec = 30;
   std::shared_ptr<TStrings> ExtraCmdLine = New<TStrings>();
   bool ReportExtraFiles = false, VerboseOutput = false, DisplayFileTimestamps = false, DisplayFullPathnames = false;
   bool SuppressFileClasses = false, SuppressFileDirSizes = false, DisableLoggingDirNames = false, DisableLoggingFileNames = false;
   bool DisableLoggingJobHeader = false, DisableLoggingJobSummary = false;
-  std::string LogFile;
+  TFileName LogFile;
   bool AppendToLogFile = false;
 
  protected:
@@ -44,7 +44,7 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
   static void AddAttributes(TCommandLine& builder, const char* name, TRobocopyAttribSet attributes);
 
  private:
-  bool AddFolder(TCommandLine& builder, const char* name, const std::string& value, bool isChanged);  // whether anything in it may go
+  bool AddFolder(TCommandLine& builder, const struct TFileSpec& spec, bool isChanged);  // whether anything in it may go
 };
 
 class TMwRobocopyJobAction : public TMwRobocopyAction {

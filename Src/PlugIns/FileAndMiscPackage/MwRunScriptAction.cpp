@@ -37,7 +37,20 @@ const TClass& TMwCustomScriptAction::Class() {
 // clang-format off
 const TClass& TMwScriptAction::Class() {
   static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction")
-      .Summary("Runs a script in JavaScript, VBScript or Python. The action fails when the script sets ActionResult to false.");
+      .Summary("Runs a script in JavaScript, VBScript or Python. The action fails when the script sets ActionResult to false.")
+      .Sample(R"(tmwscriptaction
+begin
+  action.script
+  begin
+    name = OnExecute
+    scriptlanguage = JavaScript
+    script >
+    beginscript
+      Action.Echo("NAME is " + NAME);
+      NAME = "another value";
+    endscript
+  end
+end)");
   return info;
 }
 

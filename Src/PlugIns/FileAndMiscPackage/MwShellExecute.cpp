@@ -31,9 +31,9 @@ void TMwShellExecute::SetFileSpec(const std::string& value) {
 }
 
 bool TMwShellExecute::Execute() {
-  const std::string file = TPathUtils::ExpandRelativePath(ExpandName(*this, FFileSpec));
-  const TExpandedText parameters = ExpandPieces(Parameters);
-  const std::string folder = ExpandName(*this, WorkingDir);
+  const std::string file = TPathUtils::ExpandRelativePath(Expand(FFileSpec));
+  const TExpandedText parameters = Expand<TExpandedText>(Parameters);
+  const std::string folder = Expand(WorkingDir);
   if (!FileOps::IsFile(file)) return FailWith(*this, {"File does not exist: " + FFileSpec});
   const std::string failed = "ShellExecute Failed with error: ";
   const bool isProgram = Text::Same(Action, "open") && access(file.c_str(), X_OK) == 0;
@@ -70,6 +70,11 @@ const TClass& TMwShellExecute::Class() {
   using T = TMwShellExecute;
   static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")
       .Summary("Opens or prints a file with the program that the system has for it.")
+      .Sample(R"(tmwshellexecute
+begin
+  filespec = "%PROJECTDIR%/letter.pdf"
+  action = print
+end)")
       .Title("Shell Execute").HelpPage(3200, "Plugins\\ShellExecute.html")
       .StoredAs("tmwshellexecute")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>()

@@ -15,11 +15,12 @@ class TMwShellExecute : public TMwAction {
   void SetFileSpec(const std::string& value);  // refuses wildcards
 
   std::string Action = "print";  // the verb
-  std::string Parameters, WorkingDir;
+  TCommandText Parameters;
+  TPathText WorkingDir;
   bool WaitForCompletion = false;  // for a minute at most
 
  private:
-  std::string FFileSpec;
+  TFileName FFileSpec;
 };
 
 }  // namespace Brantex

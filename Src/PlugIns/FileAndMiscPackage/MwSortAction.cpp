@@ -38,7 +38,7 @@ bool TMwSortAction::ReadLines(std::vector<std::string>& lines, TFileNames& names
   std::string text = SourceText, source;
   TExpandedText expanded;
   if (UseFile) {
-    if (!TryExpandPath(*this, "FileName", FileName, source)) return false;
+    if (!Expand("FileName", FileName, source)) return false;
     try {
       text = TFileReader::LoadFromFile(source);
     } catch (const Exception& e) {
@@ -46,9 +46,9 @@ bool TMwSortAction::ReadLines(std::vector<std::string>& lines, TFileNames& names
     }
     source = " from " + source;
   } else if (ExpandVars) {
-    if (!TryExpandPieces("Source Text", SourceText, expanded, true)) return false;
+    if (!Expand("Source Text", SourceText, expanded)) return false;
     names.Add(expanded);
-    text = WithinLines(expanded);
+    text = TextFor(TTextKind::Content, expanded);
   }
   lines = Text::SplitLines(text);
   LogInfo("Loaded text" + source + ", " + std::to_string(lines.size()) + " lines found");
@@ -90,8 +90,13 @@ const TClass& TMwSortAction::Class() {
       .Title("Sort Text List").HelpPage(33000, "Plugins\\SortText.html")
       .StoredAs("tmwsortaction")
       .Summary("Sorts the lines of a text or of a text file into a variable.")
+      .Sample(R"(tmwsortaction
+begin
+  sourcetext = "%NAME%"
+  outvariable = SORTED
+end)")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("The text file to sort, with usefile")
+      .Published<&T::FileName>("FileName").Caption("FileName").Help("The text file to sort, with usefile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the lines stand in a file; otherwise in sourcetext")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The lines to sort")
       .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Whether variables in sourcetext are replaced")

@@ -16,7 +16,8 @@ class TMwSortAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string FileName, SourceText;
+  TFileName FileName;
+  TContentText SourceText;
   bool UseFile = false, ExpandVars = true;
   TMwSortType SortType = TMwSortType::stNatural;
   bool Ascending = true;

@@ -34,7 +34,8 @@ class TMwTextFindAction : public TMwAction {
 
   bool UseVariable = false, UseFileSet = false;  // without either the text is that of a file
   TVariableName MwVariable;
-  std::string SourcePath, FileSetName;
+  TFileName SourcePath;
+  TFileSetName FileSetName;
   bool FileSetCountAllMatches = false;  // one count for all files
 
   std::string SearchString;
@@ -43,10 +44,11 @@ class TMwTextFindAction : public TMwAction {
 
   TTextFindBehaviour TextFindBehaviour = TTextFindBehaviour::tfDontFail;
   int FailMatchCount = 1, FailOnMoreMatchCount = 1;
-  std::string PutCountIntoVar;
+  TVariableName PutCountIntoVar;
 
   TMwReplaceMode ReplacementMode = TMwReplaceMode::trNone;
-  std::string ReplacementText, DestinationFile;
+  TContentText ReplacementText;
+  TFileName DestinationFile;
   TVariableName DestinationVariable;
   bool Substitute = false;  // "$1" and its like stand for the groups of the match
   bool ExpandVarsWhenReplacing = true;
@@ -60,8 +62,8 @@ class TMwTextFindAction : public TMwAction {
   void ExecuteSingleFindReplace();
   void ExecuteFileSetFindReplace();
   void SearchInFile(const std::string& path);
-  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank);
-  TFileSpec ExpandFile(const std::string& value, const std::string& failure, const std::string& blank);
+  std::string ExpandSearched();
+  TFileSpec ExpandFile(const TFileName& value, const std::string& failure, const std::string& blank);
   std::string GetExpressionToMatch(const std::string& searched) const;
   const TRegularExpression& Compile();
   // False when the text is the same as before.

@@ -16,7 +16,7 @@ bool TMwTextGetLineAction::Execute() {
   std::string text;
   if (!ReadList(text)) return false;
   if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
-  if (GetExpandVars() && !TryExpandText(*this, "Source Text", std::string(text), text, true)) return false;
+  if (GetExpandVars() && !Expand("Source Text", TContentText(text), text)) return false;
   const std::string separator = Separator();
   const bool hasOthers = LineSepType == TMwLineSep::tlsCRLF && text.find('\r') != text.npos;  // any line break counts
   if (hasOthers) text = Text::Join(Text::SplitLines(text, true), separator);
@@ -44,7 +44,7 @@ bool TMwTextGetLineAction::ReadList(std::string& text) {
     return true;
   }
   std::string path;
-  if (!TryExpandPath(*this, "FileName", FileName, path)) return false;
+  if (!Expand("FileName", FileName, path)) return false;
   try {
     text = TFileReader::LoadFromFile(path);
   } catch (const EFOpenError& e) {
@@ -80,8 +80,17 @@ const TClass& TMwTextGetLineAction::Class() {
       .Title("Get Text At Index")
       .StoredAs("tmwtextgetlineaction")
       .Summary("Puts one line of a text, or one item between separators, into a variable.")
+      .Sample(R"(tmwtextgetlineaction
+begin
+  sourcetext = "%NAME%"
+  linetoget = tlIndex
+  lineindex = 1
+  lineseptype = tlsCustom
+  customlinesepchar = ";"
+  outvariable = SECOND
+end)")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The text file, with usefile")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("The text file, with usefile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
       .Published<&T::GetExpandVars, &T::SetExpandVars>("ExpandVars").Caption("Expand Variables")

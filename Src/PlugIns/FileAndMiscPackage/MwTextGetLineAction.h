@@ -25,7 +25,8 @@ class TMwTextGetLineAction : public TMwAction {
   bool GetExpandVars() const { return FExpandVars.value_or(!UseFile); }
   void SetExpandVars(bool value) { FExpandVars = value; }
 
-  std::string FileName, SourceText;
+  TFileName FileName;
+  std::string SourceText;
   bool UseFile = false;
   TMwLine LineToGet = TMwLine::tlFirst;
   int LineIndex = 0;  // from 0

@@ -30,8 +30,8 @@ void TTextReplaceAction::InitialiseScriptParams(TBuildScript& script) {
 
 bool TTextReplaceAction::Execute() {
   TFileSpec source, newFile;
-  if (!TryExpandPath(*this, "FileName", Filename, source, false)) return false;
-  if (!TryExpandPath(*this, "NewFileName", NewFileName, newFile, false)) return false;
+  if (!Expand("FileName", Filename, source, MayBeEmpty)) return false;
+  if (!Expand("NewFileName", NewFileName, newFile, MayBeEmpty)) return false;
   if (!FileOps::IsFile(source.Path)) return FailWith(*this, {"File does not exist: " + source.Path});
   try {
     return ReplaceInFile(source, newFile);
@@ -55,7 +55,7 @@ bool TTextReplaceAction::ReplaceInFile(const TFileSpec& source, const TFileSpec&
   const std::string lineBreak = BreaksFor(*this, path, {});
   if (DoReplaceVariables) {
     const bool hasOneBreak = WithBreaks(file.Text, lineBreak) == file.Text;
-    file.Text = ExpandExpression(file.Text, true);
+    file.Text = Expand(TContentText(file.Text));
     if (hasOneBreak) file.Text = WithBreaks(file.Text, lineBreak);  // values may bring others with them
   }
   if (DoReplaceText && !ExpandTexts()) return false;
@@ -79,8 +79,8 @@ bool TTextReplaceAction::ReplaceInFile(const TFileSpec& source, const TFileSpec&
 }
 
 bool TTextReplaceAction::ExpandTexts() {
-  if (!TryExpandExpression("SearchText", SearchText, FSearched, false)) return false;
-  if (!TryExpandText(*this, "ReplaceText", ReplaceText, FReplacement, false)) return false;
+  if (!Expand("SearchText", SearchText, FSearched, MayBeEmpty)) return false;
+  if (!Expand("ReplaceText", ReplaceText, FReplacement, MayBeEmpty)) return false;
   if (FSearched.find_first_of("\r\n") != FSearched.npos) throw Exception("Cannot search for text containing CR/LF characters");
   return true;
 }
@@ -191,6 +191,13 @@ const TClass& TTextReplaceAction::Class() {
       .Title("Text Replace (Deprecated)").HelpPage(1290, "Plugins\\TextReplace.html")
       .StoredAs("ttextreplaceaction")
       .Summary("Replaces a text in a file. Text Find / Replace does the same and more.")
+      .Sample(R"(ttextreplaceaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  doreplacetext = true
+  searchtext = "the old text"
+  replacetext = "the new text"
+end)")
       .Published<&T::MatchRegularExpression>("MatchRegularExpression").Help("Whether the text to look for is a regular expression")
       .Published<&T::FailOnFewReplacements>("FailOnFewReplacements").Help("Whether too few replacements are a failure")
       .Published<&T::FailMinimumCount>("FailMinimumCount").Help("How many there must be")
@@ -200,8 +207,8 @@ const TClass& TTextReplaceAction::Class() {
       .Published<&T::DoReplaceVariables>("DoReplaceVariables").Caption("Replace Variables?")
           .Help("Whether variables in the file are replaced by their values")
       .Published<&T::DoReplaceText>("DoReplaceText").Caption("Replace Explicit Text?").Help("Whether a text is replaced by another one")
-      .Published<&T::Filename>("Filename").Names<TFileName>().Caption("Filename").Help("The file")
-      .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("NewFilename").Help("Where the new text goes; empty: the file itself")
+      .Published<&T::Filename>("Filename").Caption("Filename").Help("The file")
+      .Published<&T::NewFileName>("NewFileName").Caption("NewFilename").Help("Where the new text goes; empty: the file itself")
       .Published<&T::SearchText>("SearchText").Caption("Search Text")
           .Help("The text to look for, within a line; needs doreplacetext").Needs("doreplacetext")
       .Published<&T::ReplaceText>("ReplaceText").Caption("Replace Text").Help("What takes its place, letter by letter: $1 is no group")

@@ -13,8 +13,9 @@ class TTextReplaceAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   void InitialiseScriptParams(TBuildScript& script) override;
 
-  std::string Filename, NewFileName;  // without a new one the file itself is changed
-  std::string SearchText, ReplaceText;
+  TFileName Filename, NewFileName;  // without a new one the file itself is changed
+  std::string SearchText;
+  TContentText ReplaceText;
   int DoRepeat = 0;  // the greatest number of replacements; 0: all
   bool DoReplaceText = false, DoReplaceVariables = false;
   bool CaseSensitive = true, WholeWordsOnly = false;

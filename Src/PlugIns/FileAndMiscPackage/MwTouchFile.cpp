@@ -60,7 +60,7 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
 bool TTouchFilesAction::TouchAllOfSpec() {
   TFileSpec spec;
   try {
-    spec = ExpandSpec(*this, FileSpec);
+    spec = Expand<TFileSpec>(FileSpec, NotRoot);
   } catch (const Exception& e) {
     return FailWith(*this, {e.what()});
   }
@@ -125,12 +125,12 @@ const TClass& TTouchFilesAction::Class() {
           .Help("The date that the files get, unless usenow or variablename says it")
       .Published<&T::GetFileCount>("FileCount").Hidden()
       .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored().Hidden()
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set")
+      .Published<&T::FileSetName>("FileSetName").Help("The name of the file set")
       .Published<&T::UseFileSet>("UseFileSet").Help("Whether a file set says which files")
       .Published<&T::TouchOperation>("TouchOperation").Help("What gets the date")
       .Published<&T::VariableName>("VariableName").Help("The variable with the date, such as 2026-01-31 18:30:00")
       .Section("Touch")
-      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("The files: a file or a mask such as /srv/*.txt")
+      .Published<&T::FileSpec>("FileSpec").Caption("File Specification").Help("The files: a file or a mask such as /srv/*.txt")
       .Published<&T::TouchDate>("TouchDate").Caption("Touch Date").Help("Whether the day changes")
       .Published<&T::TouchTime>("TouchTime").Caption("Touch Time").Help("Whether the time of day changes")
       .Published<&T::TouchReadOnly>("TouchReadOnly").Caption("Touch Read Only")

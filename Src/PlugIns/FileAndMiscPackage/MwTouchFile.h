@@ -14,7 +14,9 @@ class TTouchFilesAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   void Loaded() override;
-  std::string GetFormattedDescription() override { return GetActionName() + " [" + (UseFileSet ? FileSetName : FileSpec) + "]"; }
+  std::string GetFormattedDescription() override {
+    return GetActionName() + " [" + (UseFileSet ? std::string(FileSetName) : FileSpec) + "]";
+  }
 
   int GetFileCount() const { return FFileCount; }
   TDateTime GetDateTime() const { return FDateTime; }
@@ -23,7 +25,8 @@ class TTouchFilesAction : public TMwAction {
   std::string GetDateTimeAsString() const { return DateTimeToStr(FDateTime); }
   void SetDateTimeAsString(const std::string& value) { SetDateTime(TryStrToDateTime(value).value_or(FDateTime)); }
 
-  std::string FileSpec, FileSetName;
+  TFileName FileSpec;
+  TFileSetName FileSetName;
   bool TouchDate = true, TouchTime = true, TouchReadOnly = false;
   bool Recurse = false;
   bool UseNow = false;

@@ -51,7 +51,7 @@ void TMwVariablesSaveLoadAction::SetCookie(const std::string& value) {
 bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& section) {
   if (EncryptionKey.find('%') != EncryptionKey.rfind('%') || EncryptionKey.find("$(") != EncryptionKey.npos)
     ActionLog().WarnOnce("key", "The encryption key is used letter by letter: no variable in it is replaced");
-  return TryExpandPath(*this, "IniFile", INIFile, path) && TryExpandExpression("SectionName", SectionName, section, true);
+  return Expand("IniFile", INIFile, path) && Expand("SectionName", SectionName, section);
 }
 
 bool TMwVariablesSaveLoadAction::HasKey(TVariableType type) const {
@@ -101,7 +101,7 @@ const TClass& TMwVariablesSaveLoadAction::Class() {
           .Help("By which texts in the file are encrypted; empty: only passwords are")
       .Published<&T::GetCookie, &T::SetCookie>("Cookie").Hidden()
       .Section("INI File")
-      .Published<&T::INIFile>("INIFile").Names<TFileName>().Caption("INI filename").Help("The name/path of the INI file")
+      .Published<&T::INIFile>("INIFile").Caption("INI filename").Help("The name/path of the INI file")
       .Published<&T::Variables>("Variables").Caption("Variables").Help("Listing of the variables to load/save")
       .Published<&T::SectionName>("SectionName").Caption("Section Name").Help("The INI file section name");
   return info;
@@ -130,7 +130,7 @@ bool TMwVariablesSaveAction::ReadVariables(TValues& values) {
   if (!SaveAll) {
     for (const std::string& name : *Variables) {
       try {
-        values.emplace_back(name, ExpandExpression("%" + name + "%", true));
+        values.emplace_back(name, Expand(TContentText("%" + name + "%")));
       } catch (const Exception&) {
         return FailWith(*this, {"Error expanding variable: " + name});
       }
@@ -195,6 +195,11 @@ const TClass& TMwVariablesSaveAction::Class() {
       .Title("Save Variables to INI").HelpPage(3170)
       .StoredAs("tmwvariablessaveaction")
       .Summary("Writes the values of variables to an ini file.")
+      .Sample(R"(tmwvariablessaveaction
+begin
+  inifile = "%PROJECTDIR%/values.ini"
+  variables = NAME
+end)")
       .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written, those of the environment too")
       .Published<&T::EraseSection>("EraseSection").Caption("Erase Section")
           .Help("Whether all that the section holds is deleted first, also what others have written there")
@@ -347,6 +352,11 @@ const TClass& TMwVariablesLoadAction::Class() {
       .Title("Load Variables from INI").HelpPage(3180)
       .StoredAs("tmwvariablesloadaction")
       .Summary("Reads the values of variables from an ini file.")
+      .Sample(R"(tmwvariablesloadaction
+begin
+  inifile = "%PROJECTDIR%/values.ini"
+  variables = NAME
+end)")
       .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined").Caption("Fail if Variable not defined")
           .Help("Whether a name that no variable has is a failure")
       .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile").Caption("Fail if Variable not in INI file")

@@ -18,7 +18,8 @@ class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariabl
   std::string GetCookie() { return EncryptString(EncryptionKey); }
   void SetCookie(const std::string& value);
 
-  std::string INIFile, SectionName = "CVVariables";
+  TFileName INIFile;
+  std::string SectionName = "CVVariables";
   std::shared_ptr<TStrings> Variables = New<TStrings>();
   std::string EncryptionKey;  // for texts; without one only passwords are encrypted
 

@@ -11,9 +11,9 @@ using enum TMwWriteToPos;
 bool TMwWriteToTextFileAction::Execute() {
   TFileSpec file;
   std::string content = NewContent;
-  if (!TryExpandPath(*this, "File location", FileName, file)) return false;
+  if (!Expand("File location", FileName, file)) return false;
   const std::string& path = file.Path;
-  if (ExpandVariables && !TryExpandText(*this, "Content", NewContent, content, false)) return false;
+  if (ExpandVariables && !Expand("Content", NewContent, content, MayBeEmpty)) return false;
   if (content.empty()) {
     if (WriteToPosition == toOverwrite && FileOps::IsFile(path)) LogInfo("The old text stays in " + path);
     SendMessage("Nothing to write", IgnoreNoContent ? TStatusTag::Warning : TStatusTag::Error);
@@ -80,6 +80,12 @@ const TClass& TMwWriteToTextFileAction::Class() {
       .Title("Write to Text File", "append").HelpPage(3230, "Plugins\\WriteToTextFile.html")
       .StoredAs("tmwwritetotextfileaction")
       .Summary("Adds a text to a text file, at its end or its start, or replaces what it holds.")
+      .Sample(R"(tmwwritetotextfileaction
+begin
+  filename = "%PROJECTDIR%/file.txt"
+  newcontent = "One more line: %NAME%"
+  createifnotexists = true
+end)")
       .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
       .Published<&T::IgnoreNoContent>("IgnoreNoContent").Help("Whether an empty text is no failure")
       .Published<&T::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")
@@ -91,7 +97,7 @@ const TClass& TMwWriteToTextFileAction::Class() {
           .Help("This text will be written to the file.  Variables in it are replaced. It gets the line breaks that the file has; a new file gets those of the project's own file, and LF when it begins with #!")
       .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing")
           .Help("Whether a missing file is made; its folder must be there")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
           .Help("Where the text goes");
   return info;

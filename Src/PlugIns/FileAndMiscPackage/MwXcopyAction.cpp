@@ -1,7 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwXcopyAction.h"
 
 #include "Core/Actions/FileSpec.h"
-#include "Core/Process/CommandText.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextFile.h"
@@ -22,14 +21,14 @@ std::string TMwXCopyAction::GetExecutable() { return WithoutExpressions(TPathUti
 
 // A relative source is meant from the engine's own folder, as in every other action.
 std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
-  const std::string source = NativePath(WithoutLastBreaks(ExpandPieces(Source, false)));
+  const std::string source = Expand(Source, BestPossible);
   return TPathUtils::IsPathRooted(source) ? FileOps::FolderOf(source) : "";
 }
 
 bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   TFileSpec source, target;
-  if (!TryExpandSpec(*this, "Source", Source, source) || !TryExpandPath(*this, "Destination", Destination, target)) return false;
+  if (!Expand("Source", Source, source) || !Expand("Destination", Destination, target)) return false;
   if (std::string& path = target.Path; path.size() > 1 && path.starts_with('"') && path.ends_with('"')) {
     path = path.substr(1, path.size() - 2);
     target.Named.erase(0, 1);
@@ -68,7 +67,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
 
 // A file that is to be copied is no list of texts.
 bool TMwXCopyAction::IsInSource(const std::string& file) {
-  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(ExpandName(*this, Source, false)));
+  const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(Expand(Source, BestPossible)));
   const std::string folder = FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
   return TPathUtils::ExpandRelativePath(file).starts_with(folder);
 }
@@ -77,7 +76,7 @@ bool TMwXCopyAction::AddExcludeFile(TCommandLine& builder) {
   std::string lines;
   for (int i = 0; i < ExcludeFiles->Count(); ++i) {
     std::string text;
-    if (!TryExpandExpression("Excluded file " + std::to_string(i), ExcludeFiles->Get(i), text, false)) return false;
+    if (!Expand("Excluded file " + std::to_string(i), ExcludeFiles->Get(i), text, MayBeEmpty)) return false;
     if (!text.empty()) lines += text + "\n";
     if (const std::string file = TPathUtils::Native(text); FileOps::IsFile(file) && !IsInSource(file)) {
       LogInfo("Reading excluded texts from " + file);
@@ -119,8 +118,14 @@ const TClass& TMwXCopyAction::Class() {
       .Title("XCopy", "Backup").HelpPage(3240, "Plugins\\XCopy.html")
       .StoredAs("tmwxcopyaction")
       .Summary("Copies files and folders, choosing them by date and attributes.")
-      .Published<&T::Source>("Source").Names<TFileName>().Help("What to copy, perhaps with wildcards")
-      .Published<&T::Destination>("Destination").Names<TFolderName>().Help("Where to")
+      .Sample(R"(tmwxcopyaction
+begin
+  source = "%PROJECTDIR%/folder/*"
+  destination = "%PROJECTDIR%/copy"
+  xcopymode = mdRecursive
+end)")
+      .Published<&T::Source>("Source").Help("What to copy, perhaps with wildcards")
+      .Published<&T::Destination>("Destination").Help("Where to")
       .Published<&T::ExcludeFiles>("ExcludeFiles")
           .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also name a file with such texts")
       .Published<&T::XCopyMode>("XCopyMode")

@@ -23,7 +23,8 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   void SetChangedAfterDate(TDateTime value) { FChangedAfter = value, FHasDate = true; }
   bool HasChangedAfterDate() const { return FHasDate || CopyFilesChangedAfter; }
 
-  std::string Source, Destination;
+  TFileName Source;
+  TFolderName Destination;
   std::shared_ptr<TStrings> ExcludeFiles = New<TStrings>();  // parts of paths
   TMwXCopyMode XCopyMode = mdNormal;
   TMwXCopyLogMode XCopyLogMode = logNormal;

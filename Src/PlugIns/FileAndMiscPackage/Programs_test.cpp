@@ -220,7 +220,7 @@ TEST_F(TProgramActionsTest, AnEmptyVariableLeadsNoDeletionElsewhere) {
   EXPECT_THAT(log("echo rm -rf *", "%E%"), HasSubstr(": A variable is empty"));
   EXPECT_THAT(Log("trunprogramaction programname=echo params=\"find %E%/ -delete\"", "variable name=E\n"),
               HasSubstr("! --> A variable is empty"));
-  EXPECT_THAT(log("echo", "%E%/"), HasSubstr("has become the root folder"));
+  EXPECT_THAT(log("echo", "%E%/"), HasSubstr("! --> %E% is empty"));
 }
 
 TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {

@@ -148,8 +148,9 @@ TEST_F(TDeletionTest, AFolderThatStaysIsAFailure) {
             "> Delete Directory [ keep ]\n? Directory not empty : Retrying..\n! Error deleting directory : [Directory not empty] \n"
             "! Failed to delete directory : keep\nfailed");
   // Without a tree: this test must do no harm when it fails.
-  EXPECT_EQ(Run("variable name=OUT\ntdeletedirectoryaction fileordirectory=%OUT%/"),
-            "> Delete Directory [ / ]\n! Error deleting directory : [Operation not permitted] \n! Failed to delete directory : /\nfailed");
+  EXPECT_EQ(
+      Run("variable name=OUT\ntdeletedirectoryaction fileordirectory=%OUT%/"),
+      "> Delete Directory [ / ]\n! %OUT% is empty, and the folder above would be meant: %OUT%/\n! Failed to delete directory : \nfailed");
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=none"), EndsWith("because directory does not exist: none\nok"));
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=none failifnodirectory=true"), EndsWith("\nfailed"));
 }

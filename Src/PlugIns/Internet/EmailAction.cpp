@@ -133,7 +133,7 @@ bool TEmailAction::Prepare(TMail& mail) {
   if (!ReadAttachments(mail) || !ReadServer()) return false;
   const char* step = "Unable to Set Subject";
   try {
-    mail.Head.Subject = ExpandName(*this, Subject);
+    mail.Head.Subject = Expand(Subject);
     step = "Unable to Set Sender Address or name";
     mail.Head.Sender = Expanded(*Sender);
     step = "Unable to Set From Address or name";
@@ -152,7 +152,7 @@ bool TEmailAction::Prepare(TMail& mail) {
 bool TEmailAction::ReadAttachments(TMail& mail) {
   for (const std::string& line : *AttachmentsObject) {
     TExpandedText names;
-    if (!TryExpandPieces("attachment", line, names, false)) return false;
+    if (!Expand("attachment", TContentText(line), names, MayBeEmpty)) return false;
     for (const TFileSpec& file : SpecsOf(names)) {
       if (FileOps::IsFile(file.Path)) mail.Content.Attachments.push_back(file.Path);
       else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + file.Path});
@@ -169,14 +169,14 @@ bool TEmailAction::ReadServer() {
       EmailOptions()->Require({"SMTPHost", "SMTPPort", "SMTPAuth", "SMTPSSL", "SMTPUseTLS"});
       if (GetAuthenticate()) EmailOptions()->Require({"SMTPUser", "SMTPPass"});
     }
-    FServer.Host = CheckedHost(ExpandName(*this, GetHost()));
+    FServer.Host = CheckedHost(Expand(GetHost()));
     if (FServer.Host.empty()) throw Exception("Host has not been set");
     step = "Unable to Set UserId";
-    FServer.UserName = Text::Trim(ExpandExpression(GetUserId(), true));
+    FServer.UserName = Text::Trim(Expand(GetUserId()));
   } catch (const std::exception& e) {
     return Fail(step, e);
   }
-  if (!TryExpandSecret(*this, "Password", GetPassword(), FServer.Password, false)) return FailWith(*this, {"Unable to Set Password"});
+  if (!Expand("Password", GetPassword(), FServer.Password, MayBeEmpty)) return FailWith(*this, {"Unable to Set Password"});
   FServer.Port = GetPort();
   FServer.Login = GetAuthenticate();
   // Either setting switches the encryption on. On port 465 no server begins in clear, whatever the setting.
@@ -192,9 +192,7 @@ bool TEmailAction::ReadServer() {
   return true;
 }
 
-TMailbox TEmailAction::Expanded(const TMwEmailAddress& address) {
-  return {ExpandName(*this, address.Name), CheckedAddress(ExpandName(*this, address.Address))};
-}
+TMailbox TEmailAction::Expanded(const TMwEmailAddress& address) { return {Expand(address.Name), CheckedAddress(Expand(address.Address))}; }
 
 // What the project's author wrote may hold expressions; what comes from a file or a variable is taken as it is.
 bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailboxes) {
@@ -207,12 +205,12 @@ bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailbo
       if (variable.empty()) return FailWith(*this, {info.NoVariable});
       // Some write %NAME% or $(NAME), as elsewhere.
       const std::string expression = variable.find_first_of("%(") == variable.npos ? "%" + variable + "%" : variable;
-      if (!TryExpandExpression(info.VariableCaption, expression, text, false)) return false;
+      if (!Expand(info.VariableCaption, expression, text, MayBeEmpty)) return false;
       list.Clear();
       list.AddDelimitedList(text, ",");
     } else if (source == asFromFile) {
       std::string path;
-      if (!TryExpandPath(*this, std::string(info.Caption) + " File", this->*info.File, path)) return false;
+      if (!Expand(std::string(info.Caption) + " File", this->*info.File, path)) return false;
       if (!TPathUtils::FileExists(path)) {
         return FailWith(*this, {std::string("File not found while loading ") + info.Caption + " list: " + path});
       }
@@ -238,10 +236,10 @@ bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailbo
 
 bool TEmailAction::ReadContent(TMail& mail) {
   TMessageContent& content = mail.Content;
-  if (!TryExpandExpression("Encoding", Text::Same(Encoding, "default") ? "" : Encoding, content.Charset, false)) return false;
+  if (!Expand("Encoding", Text::Same(Encoding, "default") ? "" : Encoding, content.Charset, MayBeEmpty)) return false;
   content.Charset = Text::Lower(content.Charset);
   try {
-    const auto read = [&](TStrings& lines) { return std::string(Text::Trim(ExpandExpression(lines.GetText(), true))); };
+    const auto read = [&](TStrings& lines) { return std::string(Text::Trim(Expand(TContentText(lines.GetText())))); };
     content.Text = read(HTMLMessage ? *PlainBodyObject : *BodyObject);
     if (HTMLMessage) content.Html = read(*BodyObject);
     if (HTMLMessage && (!content.Html.empty() || content.Text.empty())) content.Html = AsPage(content.Html);
@@ -262,7 +260,7 @@ bool TEmailAction::LogInToPop() {
   if (!PopBeforeSMTP) return true;
   TMailServer server = FServer;
   try {
-    if (!POPHost.empty()) server.Host = CheckedHost(ExpandName(*this, POPHost));
+    if (!POPHost.empty()) server.Host = CheckedHost(Expand(POPHost));
     server.Port = POPPort;
     const bool isRequired = GetUseTLS() == utUseRequireTLS || GetUseTLS() == utUseImplicitTLS;
     server.Tls = POPPort == 995 ? TMailTls::FromTheStart : isRequired ? TMailTls::Required : TMailTls::WhenOffered;
@@ -508,6 +506,26 @@ const TClass& TEmailAction::Class() {
       .Title("Send Email").HelpPage(800, "Plugins\\SendEmail.html")
       .StoredAs("action.smtp.send")
       .Summary("Sends a mail, with files if you like: one to all recipients, or one to each of them.")
+      .Sample(R"(action.smtp.send
+begin
+  host = mail.example.com
+  subject = "The backup of %NAME%"
+  bodyobject = "The first line" +
+               "The second line"
+  email.address
+  begin
+    addresstype = from
+    address = me@example.com
+  end
+  email.list
+  begin
+    listtype = recipients
+    email.address
+    begin
+      address = you@example.com
+    end
+  end
+end)")
       .Section("Address")
       .Published<&T::From>("From").NotStored()
       .Published<&T::Sender>("Sender").NotStored().Help("Who sends it for the one in From")

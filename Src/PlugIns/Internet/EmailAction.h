@@ -50,7 +50,7 @@ class TEmailAction : public TServerAction,
   void SetPort(int value) { FPort = value; }
   std::string GetUserId() const { return UseGlobalOptions ? EmailOptions()->SMTPUser : FUserId; }
   void SetUserId(const std::string& value) { FUserId = value; }
-  std::string GetPassword() const { return UseGlobalOptions ? EmailOptions()->SMTPPass : EncryptedPassword; }
+  TSecretText GetPassword() const { return UseGlobalOptions ? EmailOptions()->SMTPPass : EncryptedPassword; }
   void SetPassword(const std::string& value) { EncryptedPassword = value; }
   bool GetAuthenticate() const { return UseGlobalOptions ? EmailOptions()->SMTPAuth : FAuthenticate; }
   void SetAuthenticate(bool value);  // needs EHLO
@@ -68,7 +68,8 @@ class TEmailAction : public TServerAction,
   std::string GetPlainBody() const { return HTMLMessage ? PlainBodyObject->GetText() : GetBody(); }
   void SetPlainBody(const std::string& value) { (HTMLMessage ? PlainBodyObject : BodyObject)->SetText(value); }
 
-  std::string Subject, EncryptedPassword;
+  std::string Subject;
+  TSecretText EncryptedPassword;
   std::shared_ptr<TStrings> AttachmentsObject = New<TStrings>(), BodyObject = New<TStrings>(), PlainBodyObject = New<TStrings>();
   bool HTMLMessage = false, UseGlobalOptions = false, IgnoreMissingAttachments = false, IgnoreIndivualFailures = false;
   bool PopBeforeSMTP = false;

@@ -1,3 +1,4 @@
+#include "Core/Actions/Target.h"
 #include "PlugIns/Internet/EmailAction.h"
 
 #include "Core/Actions/Root.h"

@@ -17,7 +17,8 @@ class TMwEmailOptions : public TMwOptionsObject {
   std::string SMTPHost;
   int SMTPPort = 25;
   bool SMTPAuth = false, SMTPEHLO = false;
-  std::string SMTPUser, SMTPPass;
+  std::string SMTPUser;
+  TSecretText SMTPPass;
   bool SMTPSSL = false;
   TIdUseTLS SMTPUseTLS = utNoTLSSupport;
   std::string DefaultEncoding;

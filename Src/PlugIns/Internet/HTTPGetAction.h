@@ -28,7 +28,8 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
 
   std::string URL;
   int Port = 80;  // in place of one in the URL
-  std::string Username, Cookie;
+  std::string Username;
+  TSecretText Cookie;
   TDownloadTo DownloadTo = dCheckExists;
   bool HasDownloadTo = false;  // else a file written by hand doesn't name it
   TDownloadTo GetDownloadTo() const { return DownloadTo; }
@@ -43,7 +44,8 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   bool UseProxy = false;
   std::string ProxyServer;
   int ProxyPort = 80;
-  std::string ProxyUsername, ProxyCookie;
+  std::string ProxyUsername;
+  TSecretText ProxyCookie;
   bool EnableTimeout = false;
   uint32_t TimeoutLength = 2;  // minutes
   bool VerboseLogging = false;

@@ -6,11 +6,11 @@ namespace Brantex {
 
 bool TICQAction::Execute() {
   std::string number, password, message;
-  if (!TryExpandExpression("ICQ Number", ICQNumber, number, true)) return false;
+  if (!Expand("ICQ Number", ICQNumber, number)) return false;
   if (TryStrToInt(number).value_or(0) <= 0) throw EFailAction("Invalid ICQ Number : " + number);
-  if (!TryExpandSecret(*this, "Password", Cookie, password, true)) return false;
+  if (!Expand("Password", Cookie, password)) return false;
   if (ToICQNumber.empty()) throw EFailAction("To ICQ Number is blank");
-  if (!TryExpandText(*this, "Message", TheMessage, message, true) || !CheckRecipients()) return false;
+  if (!Expand("Message", TheMessage, message) || !CheckRecipients()) return false;
   LogError("Failed to login");
   LogError("The ICQ service does not exist any more");
   return false;
@@ -21,7 +21,7 @@ bool TICQAction::CheckRecipients() {
   recipients->SetText(Text::Trim(ToICQNumber));
   for (int i = 0; i < recipients->Count(); ++i) {
     std::string recipient;
-    if (!TryExpandExpression("To ICQ " + std::to_string(i), recipients->Get(i), recipient, false)) return false;
+    if (!Expand("To ICQ " + std::to_string(i), recipients->Get(i), recipient, MayBeEmpty)) return false;
     if (!SendSMS && TryStrToInt(recipient).value_or(0) < 1) throw EFailAction("Invalid ICQ (" + std::to_string(i) + "): " + recipient);
   }
   return true;

@@ -11,7 +11,9 @@ class TICQAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
 
-  std::string ICQNumber, Cookie, TheMessage;
+  std::string ICQNumber;
+  TSecretText Cookie;
+  TContentText TheMessage;
   std::string ToICQNumber;  // one recipient a line; phone numbers with SendSMS
   std::string Server = "login.icq.com";
   int Port = 5190;

@@ -28,15 +28,14 @@ bool TMwNNTPAction::Execute() {
   TMessageHead head;
   TMessageContent content;
   std::string replyTo, server, groups, body, userName, password;
-  if (!TryExpandExpression("Encoding", Text::Same(Encoding, "default") ? "" : Encoding, content.Charset, false) ||
-      !TryExpandExpression("Email Address", EmailAddress, head.From.Address, true) ||
-      !TryExpandExpression("Replyto", ReplyTo, replyTo, false) || !TryExpandExpression("Sender", SenderName, head.From.Name, true) ||
-      !TryExpandExpression("News Server", NewsServer, server, true) || !TryExpandExpression("News Groups", Groups, groups, true) ||
-      !TryExpandText(*this, "Body", Body->GetText(), body, true) || !TryExpandExpression("Subject", Subject, head.Subject, true)) {
+  if (!Expand("Encoding", Text::Same(Encoding, "default") ? "" : Encoding, content.Charset, MayBeEmpty) ||
+      !Expand("Email Address", EmailAddress, head.From.Address) || !Expand("Replyto", ReplyTo, replyTo, MayBeEmpty) ||
+      !Expand("Sender", SenderName, head.From.Name) || !Expand("News Server", NewsServer, server) ||
+      !Expand("News Groups", Groups, groups) || !Expand("Body", TContentText(Body->GetText()), body) ||
+      !Expand("Subject", Subject, head.Subject)) {
     return false;
   }
-  if (Login &&
-      (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandSecret(*this, "Password", Password, password, true))) {
+  if (Login && (!Expand("UserName", UserName, userName) || !Expand("Password", Password, password))) {
     return false;
   }
   server = CheckedHost(server);
@@ -62,7 +61,7 @@ bool TMwNNTPAction::Execute() {
 bool TMwNNTPAction::ReadAttachments(TMessageContent& content) {
   for (const std::string& line : *Attachments) {
     std::string path;
-    if (!TryExpandPath(*this, "attachment", line, path, false)) return false;
+    if (!Expand("attachment", TFileName(line), path, MayBeEmpty)) return false;
     if (path.empty() || (IgnoreMissingAttachments && !TPathUtils::FileExists(path))) continue;
     content.Attachments.push_back(path);
   }
@@ -107,6 +106,15 @@ const TClass& TMwNNTPAction::Class() {
       .Title("NNTP News Post").HelpPage(2780, "Plugins\\PostToNewsgroup.html")
       .StoredAs("action.nntp.post")
       .Summary("Posts an article to newsgroups.")
+      .Sample(R"(action.nntp.post
+begin
+  newsserver = news.example.com
+  groups = "team.builds"
+  sendername = "Nightly build"
+  emailaddress = me@example.com
+  subject = "Build %NAME%"
+  body = "..."
+end)")
       .Section("Message")
       .Published<&T::Subject>("Subject")
       .Published<&T::Body>("Body")

@@ -16,7 +16,8 @@ class TMwNNTPAction : public TServerAction {
   std::string Subject;
   std::shared_ptr<TStrings> Body = New<TStrings>(), Attachments = New<TStrings>();
   std::string SenderName, EmailAddress, ReplyTo;
-  std::string UserName, Password;
+  std::string UserName;
+  TSecretText Password;
   std::string NewsServer, Groups;  // the groups parted by commas
   uint32_t Port = 119;
   int TimeOut = 0;  // for connecting, in seconds; 0 is without limit

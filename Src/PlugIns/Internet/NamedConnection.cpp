@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/NamedConnection.h"
 
 #include "Core/Actions/ObjectDefineAction.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Platform/Sockets.h"
 #include "Platform/StopScope.h"
 #include "Platform/TlsSocket.h"

@@ -19,8 +19,8 @@ std::string Readable(std::string text) {
 
 bool TTelnetClientAction::Execute() {
   std::string host;
-  if (!TryExpandExpression("Host", Host, host, true) || !TryExpandExpression("UserName", UserName, FUserName, false)) return false;
-  if (!TryExpandSecret(*this, "Password", Password, FPassword, false)) return false;
+  if (!Expand("Host", Host, host) || !Expand("UserName", UserName, FUserName, MayBeEmpty)) return false;
+  if (!Expand("Password", Password, FPassword, MayBeEmpty)) return false;
   host = CheckedHost(host);
   FUserName = Text::Trim(FUserName);
   if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; })) return false;
@@ -58,7 +58,7 @@ bool TTelnetClientAction::Play(TTelnetSession& session, const TTelnetScriptItem&
 bool TTelnetClientAction::AwaitText(TTelnetSession& session, const TTelnetScriptItem& item) {
   std::string text;
   try {
-    text = ExpandExpression(item.WaitFor, true);
+    text = Expand(item.WaitFor);
   } catch (const std::exception& e) {
     return FailWith(*this, {e.what()});
   }
@@ -128,7 +128,7 @@ bool TTelnetClientAction::Send(TTelnetSession& session, const TTelnetScriptItem&
   const bool isPassword = Text::Same(item.SendText, "@PASSWORD");
   std::string line;
   try {
-    line = isPassword ? FPassword : Text::Same(item.SendText, "@USERNAME") ? FUserName : ExpandExpression(item.SendText, true);
+    line = isPassword ? FPassword : Text::Same(item.SendText, "@USERNAME") ? FUserName : Expand(item.SendText);
   } catch (const std::exception& e) {
     return FailWith(*this, {"STATUS: Error Expanding script text", std::string("STATUS: ") + e.what()});
   }
@@ -185,6 +185,22 @@ const TClass& TTelnetClientAction::Class() {
       .StoredAs("telnet.client")
       .Summary("Works on the console of a Telnet server. Each step is a telnet.scriptitem with waitfor, sendtext and waittimeout "
                "(milliseconds).")
+      .Sample(R"(telnet.client
+begin
+  host = console.example.com
+  username = me
+  telnet.scriptitem
+  begin
+    waitfor = "login:"
+    sendtext = @USERNAME
+  end
+  telnet.scriptitem
+  begin
+    waitfor = "$$ "
+    sendtext = "uptime"
+    waittimeout = 5000
+  end
+end)")
       .Section("Telnet host")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(23)

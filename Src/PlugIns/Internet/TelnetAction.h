@@ -26,7 +26,8 @@ class TTelnetClientAction : public TServerAction {
 
   std::string Host;
   int Port = 23;
-  std::string UserName, Password;
+  std::string UserName;
+  TSecretText Password;
   std::vector<std::shared_ptr<TTelnetScriptItem>> Items;
 
  private:

@@ -77,8 +77,7 @@ bool TWinSCPAction::SetVariables() {
   for (const auto& [name, caption, field] : fields) {
     std::string value;
     const bool isSecret = &field == &EncryptedPassword || &field == &EncryptedPassPhrase;
-    if (!(isSecret ? TryExpandSecret(*this, caption, field, value, false) : TryExpandExpression(caption, field, value, false)))
-      return false;
+    if (!(isSecret ? Expand(caption, TSecretText(field), value, MayBeEmpty) : Expand(caption, field, value, MayBeEmpty))) return false;
     add(name, value);
   }
   return true;
@@ -87,14 +86,14 @@ bool TWinSCPAction::SetVariables() {
 bool TWinSCPAction::WriteScript() {
   std::string text = Script, path;
   if (Source == TWinSCPScriptSource::ssFile) {
-    if (!TryExpandPath(*this, "Script file", ScriptFile, path)) return false;
+    if (!Expand("Script file", ScriptFile, path)) return false;
     try {
       text = TFileReader::LoadFromFile(path);
     } catch (const EFOpenError& e) {
       return FailWith(*this, {e.what()});
     }
   }
-  if (!TryExpandText(*this, "Script", WithMarkedTokens(text), text, true)) return false;
+  if (!Expand("Script", TContentText(WithMarkedTokens(text)), text)) return false;
   text = Text::Replace(text, std::string(1, kMark), "%") + "\r\nexit";
   ReplaceFile(FScriptFile, std::string(TEncoding::UTF8.Preamble()) + text, 0600);
   return true;
@@ -105,7 +104,7 @@ bool TWinSCPAction::AddArguments(TCommandLine& builder) {
   builder.AddArgument("/parameter", {}, qtNone);
   for (int i = 0; i < Arguments->Count(); ++i) {
     std::string value;
-    if (!TryExpandExpression("Arg " + std::to_string(i + 1), std::string(Text::Trim(Arguments->Get(i))), value, false)) return false;
+    if (!Expand("Arg " + std::to_string(i + 1), std::string(Text::Trim(Arguments->Get(i))), value, MayBeEmpty)) return false;
     if (!value.empty()) builder.AddArgument({}, value, qtAutoDouble);
   }
   return true;
@@ -131,6 +130,16 @@ const TClass& TWinSCPAction::Class() {
       .Title("WinSCP Run Script").HelpPage(29020)
       .StoredAs("action.winscp.runscript")
       .Summary("Runs a transfer script through the WinSCP client, which the machine's options must name.")
+      .Sample(R"(action.winscp.runscript
+begin
+  protocol = SFTP
+  hostname = sftp.example.com
+  port = 22
+  username = me
+  script = "open $WINSCP_PROTOCOL$://$WINSCP_USER$@$WINSCP_HOST$:$WINSCP_PORT$" +
+           "put report.csv" +
+           "exit"
+end)")
       .Section("Connection")
       .Published<&T::Protocol>("Protocol").Help("$WINSCP_PROTOCOL$ in the script")
       .Published<&T::HostName>("HostName").Caption("Host").Help("$WINSCP_HOST$ in the script")

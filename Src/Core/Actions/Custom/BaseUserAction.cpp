@@ -155,7 +155,7 @@ std::string TMwBaseUserAction::GetLogTitleExpression(const std::string& title) {
   if (!FDefinition || title != GetFormattedDescription()) return title;
   return DescribeByFormat(FDefinition->DescriptionFormat, FDefinition->ActionName, *FPropertyStore, [this](const std::string& value) {
     try {
-      SafeExpandExpression(value, true);
+      ExpandToShow(value, true);
       return value;
     } catch (const std::exception&) {
       return Text::Replace(Text::Replace(value, "%", "%%"), "$(", "$$(");
@@ -366,7 +366,7 @@ std::unique_ptr<TMwProcess> TMwBaseUserAction::NewActionProcess() {
   process->ImpersonateUser = ImpersonateUser;
   process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
   if (ImpersonateUser) {
-    process->ImpersonateUserName = ExpandName(*this, ImpersonateUserName);
+    process->ImpersonateUserName = Expand(ImpersonateUserName);
     process->ImpersonateUserPassword = ImpersonateToken;
   }
   if (FDefinition->CodePage != 1) process->Encoding = TEncoding{FDefinition->CodePage};
@@ -380,7 +380,7 @@ bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionCont
   SetCanTerminate(true);
   std::string program;
   const std::string path = work.GetExecutablePath(context);
-  if (!path.empty() && !TryExpandExpression("Executable Path", path, program, false)) return false;
+  if (!path.empty() && !Expand("Executable Path", path, program, MayBeEmpty)) return false;
   if (Text::IsBlank(program)) return LogError("No path to the executable has been provided."), false;
   std::string startDir = work.GetStartDir(context);
   if (startDir.empty()) startDir = program.substr(0, program.find_last_of("/\\") + 1);

@@ -4,6 +4,7 @@
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 namespace {

@@ -3,6 +3,7 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"

@@ -1,6 +1,7 @@
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 
@@ -27,6 +28,11 @@ bool TFileSetBaseAction::Execute() {
     LogError(e.Message());
     return false;
   }
+}
+
+bool TFileSetBaseAction::MayTakeAway(const IMwFileSet& fileSet) {
+  const std::string lost = fileSet.GetLost();
+  return lost.empty() || FailWith(*this, {lost + " is empty, so that the file set " + FileSetName + " has more files than was meant"});
 }
 
 FileOps::TOpenFolder TFileSetBaseAction::OpenFolderOf(const IMwFileSet& fileSet, const std::string& path) {
@@ -64,7 +70,7 @@ bool TMwFileSetToVariableAction::Validate(TMwActionValidationError& error) {
 bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   const bool hasOwnSeparator = !UseDefaultSeparator && SeparatorType == TFileSetSepType::spOther;
   std::string separator;
-  if (hasOwnSeparator && !TryExpandText(*this, "Separator", SeparatorChar, separator, true)) return false;
+  if (hasOwnSeparator && !Expand("Separator", SeparatorChar, separator)) return false;
   if (MwVariable.empty()) {
     LogError("Error: Variable not set");
     return false;
@@ -112,7 +118,7 @@ const TClass& TFileSetBaseAction::Class() {
   static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction")
       .HelpPage(-1, "FileSets.html")
       .Abstract()
-      .Published<&TFileSetBaseAction::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set, as its Define action has it");
+      .Published<&TFileSetBaseAction::FileSetName>("FileSetName").Help("The name of the file set, as its Define action has it");
   return info;
 }
 

@@ -14,10 +14,11 @@ class TFileSetBaseAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + FileSetName + " ]"; }
 
-  std::string FileSetName;
+  TFileSetName FileSetName;
 
  protected:
   virtual bool DoFileSetOperation(IMwFileSet& fileSet) = 0;
+  bool MayTakeAway(const IMwFileSet& fileSet);  // false after it told which empty variable lets the set have too many files
   // The folder of one of the set's files, for who takes files away. The links in what the settings name count, no others: with one on the way
   // it raises.
   static FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path);
@@ -37,7 +38,7 @@ class TMwFileSetToVariableAction : public TFileSetBaseAction {
   TVariableName MwVariable;
   TFileSetQuoteType QuoteType = TFileSetQuoteType::qtDouble;
   TFileSetSepType SeparatorType = TFileSetSepType::spCRLF;
-  std::string SeparatorChar;                                  // for spOther
+  TContentText SeparatorChar;                                 // for spOther
   bool UseDefaultQuote = false, UseDefaultSeparator = false;  // those of the file set
 
  protected:

@@ -11,6 +11,7 @@ class TMwFileSetDefineAction : public TObjectDefineAction, public IDoubtfulActio
   CORVANE_CLASS(TMwFileSetDefineAction)
   TMwFileSetDefineAction() : TObjectDefineAction(TMwFileSetObject::kCategory) { SetCanTerminate(true); }
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   void Terminate() override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
   bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;

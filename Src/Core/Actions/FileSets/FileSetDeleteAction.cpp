@@ -3,6 +3,7 @@
 namespace Brantex {
 
 bool TMwFileSetDeleteAction::DoFileSetOperation(IMwFileSet& fileSet) {
+  if (!MayTakeAway(fileSet)) return false;
   FCount = 0;
   FPurged.clear();
   StartMessageGroup("Files deleted", TMessageGroupType::gtMessages);

@@ -58,6 +58,8 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {Define("item=*.txt"), "\nNo files found\nFileSet FS defined.\nok"},
       {Text::Replace(Define("item=*.txt"), Base, Base + "/none"),
        "\n? There is no such directory\nNo files found\nFileSet FS defined.\nok"},
+      {Text::Replace(Define("item=*.txt"), Base, "~/none"),
+       "\n? No shell reads ~/none: the home folder is %HOME%/none\nNo files found\nFileSet FS defined.\nok"},
       {Define("item=*.txt", {}, "failifnofiles=true"), "\nNo files found\n! Unable to define fileset, no files found.\nfailed"},
       {"action.fileset.logfiles", "! File set name is not set\nfailed"},
       {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},
@@ -67,6 +69,22 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
        "Variable NONE is not defined or in scope.\nSuccess\nok"},
   };
   for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
+}
+
+TEST_F(TFileSetActions, AnEmptyVariableTakesNoMoreFilesAwayThanWereMeant) {
+  const std::string variables = "variable name=E\nvariable name=DIR defaultvalue=\"" + Base + "/%E%\"\n";
+  const std::string define = "action.fileset.define filesetname=FS\n  fileset basedirectory=\"", patterns = "    fileset.patternlist\n";
+  const std::string filter = "\"\n    fileset.filterlist\n      fileset.filter.pathcontains comparetext=%E%\n";
+  for (const std::string& set : {define + Base + "/%E%\"\n" + patterns + "      fileset.pattern item=*\n",
+                                 define + "%DIR%\"\n" + patterns + "      fileset.pattern item=*\n",
+                                 define + Base + "\"\n" + patterns + "      fileset.pattern item=%E%*\n",
+                                 define + Base + filter + patterns + "      fileset.pattern item=*\n"}) {
+    WriteAll(Base + "/kept", "");
+    EXPECT_THAT(Run(variables + set + "action.fileset.logfiles filesetname=FS"), EndsWith("Logged 1 files\nok")) << set;
+    EXPECT_THAT(Run(variables + set + "action.fileset.deletefiles filesetname=FS"), HasSubstr("! %E% is empty")) << set;
+    EXPECT_TRUE(Exists("kept")) << set;
+  }
+  EXPECT_THAT(Run(variables + define + "%E%/\"\n" + patterns), HasSubstr("! The base directory %E%/ has become the root folder"));
 }
 
 TEST_F(TFileSetActions, TheSizesAreThoseOfTheMomentWhenItWasDefined) {

@@ -55,6 +55,10 @@ const TClass& TMwDelayAction::Class() {
       .StoredAs("action.delay")
       .Title("Delay", "Wait Pause Sleep").HelpPage(2930, "Delay.html")
       .Summary("Waits for a time.")
+      .Sample(R"(action.delay
+begin
+  delay = 5000
+end)")
       .Published<&TMwDelayAction::Delay>("Delay").Help("Milliseconds: 60000 is a minute");
   return info;
 }

@@ -27,6 +27,10 @@ const TClass& TMwStopBuildAction::Class() {
       .StoredAs("action.build.stop")
       .Title("Stop Run", "Terminate Kill Abort").HelpPage(2910, "StopBuild.html")
       .Summary("Ends the whole run, as a success or as a failure.")
+      .Sample(R"(action.build.stop
+begin
+  buildresult = true
+end)")
       .Published<&TMwStopBuildAction::BuildResult>("BuildResult").Caption("Run Result")
           .Help("Whether the run ends as a success; off: as a failure");
   return info;

@@ -5,7 +5,7 @@
 namespace Brantex {
 
 // Holds actions together, with variables that only they see.
-class TGroupAction : public TMwAction, public IOwnsVariableNamespace, public IActionSearchInternals {
+class TGroupAction : public TMwAction, public IActionSearchInternals {
  public:
   CORVANE_CLASS(TGroupAction)
   void Init() override;
@@ -18,7 +18,7 @@ class TGroupAction : public TMwAction, public IOwnsVariableNamespace, public IAc
   void SetParent(const PAction& value) override;
   void HandleParentChanged() override { UpdateNamespaceParent(); }
   void ParentChanged() override { HandleParentChanged(); }  // those below hang on this group's variables, which stay
-  void UpdateNamespaceParent() override;
+  void UpdateNamespaceParent();
   bool ActionHasVariables() override { return FVariables->GetCount() > 0; }
   std::shared_ptr<TStrings> GetDefinedVariables() override;
   void ResetLocalVariables() override { ResetLocalVariablesEx(true); }

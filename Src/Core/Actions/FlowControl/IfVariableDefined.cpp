@@ -11,7 +11,7 @@ bool TMwIfVariableDefined::Validate(TMwActionValidationError& error) {
 bool TMwIfVariableDefined::Execute() {
   FDefined = false;
   std::string name;
-  if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
+  if (!Expand("Variable Name", MwVariable, name)) return false;
   FDefined = IsVariableDefined(name);
   LogInfo("Variable " + name + (FDefined ? " is defined." : " is not defined."));
   if (TestResult()) return true;
@@ -33,6 +33,14 @@ const TClass& TMwIfVariableDefined::Class() {
       .StoredAs("action.variable.ifdefined")
       .Title("If Variable Defined").HelpPage(5190, "IfVariableDefined.html")
       .Summary("Runs its children when there is a variable of this name, even if it is empty.")
+      .Sample(R"(action.variable.ifdefined
+begin
+  mwvariable = NAME
+  action.group
+  begin
+    description = "What to do when there is one"
+  end
+end)")
       .Published<&TMwIfVariableDefined::FailIfNotDefined>("FailIfNotDefined")
           .Help("Whether the action fails when the children would not run")
       .Published<&TMwIfVariableDefined::MwVariable>("MwVariable").Help("The name to look for")

@@ -5,6 +5,8 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
@@ -34,7 +36,7 @@ void RepointAction(TMwAction& action, const TNewIDs& ids) {
   for (const PAction& child : action.ChildActions()) RepointAction(*child, ids);
 }
 
-void Repoint(ITargetCollection& lists, const TNewIDs& ids) {
+void Repoint(TTargetCollection& lists, const TNewIDs& ids) {
   lists.FixUpIds();
   for (int i = 0; i < lists.GetCount(); ++i) {
     PTarget list = lists.GetListByIndex(i);
@@ -49,7 +51,7 @@ void AddStoredIDs(TMwAction& action, std::map<std::string, std::string>& ids) {
 }
 
 // What the lists and actions are called in the project's file, by what they are called in this run.
-std::map<std::string, std::string> StoredIDs(ITargetCollection& lists, const TNewIDs& oldListIDs) {
+std::map<std::string, std::string> StoredIDs(TTargetCollection& lists, const TNewIDs& oldListIDs) {
   std::map<std::string, std::string> ids(oldListIDs.begin(), oldListIDs.end());
   for (int i = 0; i < lists.GetCount(); ++i) AddStoredIDs(*lists.GetListByIndex(i)->GetRootAction(), ids);
   return ids;
@@ -103,8 +105,8 @@ bool TIncludeProjectAction::Execute() {
 
 bool TIncludeProjectAction::Open(TInclusion& included) {
   std::string file;
-  if (!TryExpandExpression("Project", ProjectFile, file, true)) return false;
-  file = std::filesystem::absolute(TPathUtils::Native(file)).lexically_normal().string();
+  if (!Expand("Project", ProjectFile, file)) return false;
+  file = std::filesystem::absolute(file).lexically_normal().string();
   if (file == included.Host->GetProjectFileName()) {
     LogError("Recursion detected, a project cannot include itself. Use Run Action List to run a different target.");
     return false;
@@ -138,7 +140,7 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
 
   // Its lists and actions get new identities: the log may hold an earlier run of the same file.
   TNewIDs newIDs;
-  ITargetCollection& lists = *included.Project->GetActionLists();
+  TTargetCollection& lists = *included.Project->GetActionLists();
   for (int i = 0; i < lists.GetCount(); ++i) {
     PTarget list = lists.GetListByIndex(i);
     const std::string old = list->GetTargetID();
@@ -162,7 +164,7 @@ void TIncludeProjectAction::Close(TInclusion& included) {
   if (included.IsOpenedByStepper) {
     if (GetActionContext()->GetStepper()->ReleaseProject(included.Instance, included.Host)) return;
     // The host keeps it open, as it was.
-    ITargetCollection& lists = *included.Project->GetActionLists();
+    TTargetCollection& lists = *included.Project->GetActionLists();
     for (int i = 0; i < lists.GetCount(); ++i) {
       PTarget list = lists.GetListByIndex(i);
       list->SetIsIncluded(false);
@@ -178,7 +180,7 @@ void TIncludeProjectAction::Close(TInclusion& included) {
 }
 
 bool TIncludeProjectAction::FindList(TInclusion& included) {
-  const std::string name = ExpandName(*this, RunActionList);
+  const std::string name = Expand(RunActionList);
   included.List =
       name.empty() ? included.Project->GetActionLists()->GetStartActionList() : included.Project->GetActionLists()->GetListByName(name);
   if (!included.List) LogError("Action List [" + name + "] not found in project");
@@ -330,8 +332,8 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     const std::string rawName(Text::Trim(parameter->Name));
     if (rawName.empty()) continue;
     try {
-      const std::string name = ExpandName(*this, rawName);
-      TExpandedText value = ExpandPieces(parameter->GetValue());
+      const std::string name = Expand(rawName);
+      auto value = Expand<TExpandedText>(TContentText(parameter->GetValue()));
       const std::string plain = value.Text;
       const TOrigin origin = value.Settle();
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
@@ -365,7 +367,7 @@ void TIncludeProjectAction::FollowGiven(TInclusion& included, std::vector<PVaria
 }
 
 bool TIncludeProjectAction::HoldsItsDefault(IVariable& variable) {
-  return variable.GetWritten() == ExpandExpression(variable.GetDefaultValue(), false);
+  return variable.GetWritten() == Expand<TExpandedText>(TContentText(variable.GetDefaultValue()), BestPossible).Text;
 }
 
 bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
@@ -509,10 +511,17 @@ const TClass& TIncludeProjectAction::Class() {
       .StoredAs("action.project.include")
       .Title("Include Project", "Run Call Corvane").HelpPage(501, "IncludeMwProject.html")
       .Summary("Runs another project as a part of this one.")
+      .Sample(R"(action.project.include
+begin
+  projectfile = "%PROJECTDIR%/other.cvp5"
+  runactionlist = "Name of the list"
+  parameters = "TARGET=staging" +
+               "CONFIG=%NAME%"
+end)")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
           .Help("Whether the log shows the values that the other project gets")
       .Section("Include Project")
-      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Names<TFileName>().Caption("Project File").Help("The Corvane Project File to include")
+      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Caption("Project File").Help("The Corvane Project File to include")
       .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
           .Help("Whether variables that both projects have are one: the other project reads this one's values and changes them")
       .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")

@@ -25,7 +25,7 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
                          bool ignoreCase) override;
   void RenameVariableReference(const TStrings& renames) override;
 
-  std::string ProjectFile;
+  TFileName ProjectFile;
   std::string RunActionList;  // empty: the project's start list
   bool ShareHostVariableNameSpace = true;
   bool FailIfUndefinedVars = false;

@@ -1,16 +1,18 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/Target.h"
 
 namespace Brantex {
 namespace {
 
 void SetParentForRun(const PAction& child, const PAction& parent) {
   child->InternalSetParent(parent);
-  if (auto owner = Supports<IOwnsVariableNamespace>(child)) owner->UpdateNamespaceParent();
+  if (auto owner = Supports<TGroupAction>(child)) owner->UpdateNamespaceParent();
 }
 
 PAction FindBanned(const TMwAction& action) {
@@ -186,6 +188,17 @@ const TClass& TMwParallelGroupAction::Class() {
       .StoredAs("action.group.parallel")
       .Title("ASync Action Group", "Parallel Thread Multiple").HelpPage(5280, "Async.html")
       .Summary("Runs its children at the same time and waits for all of them.")
+      .Sample(R"(action.group.parallel
+begin
+  trundoscmdaction
+  begin
+    command = "..."
+  end
+  trundoscmdaction
+  begin
+    command = "..."
+  end
+end)")
       .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync").Help("Whether the children run one after another all the same")
       .Published<&TMwParallelGroupAction::GetThreadStartDelay, &TMwParallelGroupAction::SetThreadStartDelay>("ThreadStartDelay").NotStored()
           .Help("How long to wait between the starts, in whole seconds")

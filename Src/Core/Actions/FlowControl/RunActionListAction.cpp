@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Actions/Target.h"
 #include "Core/Serialization/Problems.h"
 
 namespace Brantex {
@@ -138,6 +139,18 @@ const TClass& TRunActionListAction::Class() {
       .AlsoReadAs("action.actionlist.run")
       .Title("Run Action List", "Call").HelpPage(1650, "RunActionList.html")
       .Summary("Runs another action list of the project, with values for its parameters.")
+      .Sample(R"(action.target.execute
+begin
+  actionlistid = "Name of the list"
+  target.argvalues
+  begin
+    target.argvalue
+    begin
+      variablename = PARAMETER
+      value = "..."
+    end
+  end
+end)", R"("corvane actions lists" shows how to write the list itself.)")
       .Redeclare("IgnoreFailure").Hidden()
       .Published<&TRunActionListAction::FailIfActionListEmpty>("FailIfActionListEmpty").Default(false)
           .Help("Whether a list without actions is a failure")

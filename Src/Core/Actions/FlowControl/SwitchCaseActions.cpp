@@ -15,7 +15,7 @@ bool TMwSwitchAction::Validate(TMwActionValidationError& error) {
 
 bool TMwSwitchAction::Execute() {
   FCaseFound = false;
-  if (!TryExpandExpression("SwitchValue", SwitchValue, FValue, !AllowBlankValue)) return false;
+  if (!Expand("SwitchValue", SwitchValue, FValue, !AllowBlankValue ? Required : MayBeEmpty)) return false;
   FValue = WithoutLastBreaks(FValue);  // which a program's output has
   LogInfo("Switch value: " + FValue);
   for (const PAction& child : ChildActions()) {
@@ -42,6 +42,25 @@ const TClass& TMwSwitchAction::Class() {
       .StoredAs("action.switch")
       .Title("Switch").HelpPage(3020, "SwitchCase.html")
       .Summary("Runs the first Case among its children that has its value.")
+      .Sample(R"(action.switch
+begin
+  switchvalue = "%NAME%"
+  action.case
+  begin
+    casevalue = "..."
+    action.group
+    begin
+      description = "What to do then"
+    end
+  end
+  action.else
+  begin
+    action.group
+    begin
+      description = "What to do for all other values"
+    end
+  end
+end)")
       .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue")
           .Help("Whether the value may be empty; otherwise the Switch fails then")
       .Published<&TMwSwitchAction::SwitchValue>("SwitchValue").Caption("Switch Value")
@@ -55,7 +74,7 @@ const TClass& TMwSwitchAction::Class() {
 bool TMwCaseAction::Execute() {
   FMatched = false;
   try {
-    const std::string value(WithoutLastBreaks(ExpandExpression(CaseValue, true)));
+    const std::string value(WithoutLastBreaks(Expand(CaseValue)));
     auto parent = Supports<TMwSwitchAction>(GetParent());
     if (!parent) throw Exception("Parent Action not Switch Action!");
     FMatched = !parent->CaseFound() && parent->TestValue(value, UseRegex, *this);

@@ -4,14 +4,15 @@
 namespace Brantex {
 
 // Runs the first of its Case children that matches its value, or its Else when none does.
-class TMwSwitchAction : public TMwFlowControlAction, public IMwSwitchAction {
+class TMwSwitchAction : public TMwFlowControlAction {
  public:
   CORVANE_CLASS(TMwSwitchAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  bool TestValue(const std::string& caseValue, bool useRegex) override { return TestValue(caseValue, useRegex, *this); }
+  // What the Case and Else actions in it ask; a match also counts as the case found.
+  bool TestValue(const std::string& caseValue, bool useRegex) { return TestValue(caseValue, useRegex, *this); }
   bool TestValue(const std::string& caseValue, bool useRegex, TMwAction& asker);  // which logs warnings
-  bool CaseFound() override { return FCaseFound; }
+  bool CaseFound() { return FCaseFound; }
   bool GetIsErrorFatal() override { return false; }
   std::string GetFormattedDescription() override { return "Switch [" + SwitchValue + "]"; }
   TMwActionType GetActionType() override { return TMwActionType::atSwitchAction; }

@@ -78,6 +78,31 @@ const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
       .Title("Try", "Try Catch Finally End retry on error")
       .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.")
+      .Sample(R"(action.try
+begin
+  action.group
+  begin
+    description = "What may fail"
+  end
+end
+action.catch
+begin
+  errorsvariablename = NAME
+  action.group
+  begin
+    description = "What to do when it has failed: %NAME%"
+  end
+end
+action.finally
+begin
+  action.group
+  begin
+    description = "What to do in any case"
+  end
+end
+action.end
+begin
+end)")
       .Published<&TMwTryAction::GetMaxRetryAttempts, &TMwTryAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0).Caption("Retry Attempts")
           .Help("How often the whole block runs again before its failure goes to Catch and Finally")
       .Published<&TMwTryAction::GetRetryPauseInterval, &TMwTryAction::SetRetryPauseInterval>("RetryPauseInterval").Default(0)
@@ -189,7 +214,7 @@ const TClass& TMwEndBlockAction::Class() {
 
 bool TMwRaiseExceptionAction::Execute() {
   std::string message;
-  if (TryExpandExpression("ExceptionMessage", ExceptionMessage, message, false) && !message.empty()) LogError(message);
+  if (Expand("ExceptionMessage", ExceptionMessage, message, MayBeEmpty) && !message.empty()) LogError(message);
   return false;
 }
 
@@ -199,6 +224,10 @@ const TClass& TMwRaiseExceptionAction::Class() {
       .StoredAs("action.raise")
       .Title("Raise Exception", "Try Catch Finally End Throw Raise").HelpPage(3190, "RaiseException.html")
       .Summary("Fails with a message. A Try around it catches that like any other failure.")
+      .Sample(R"(action.raise
+begin
+  exceptionmessage = "No backup of %NAME%"
+end)")
       .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage").Caption("Exception Message")
           .Help("The message, perhaps with variables: No backup of %NAME%");
   return info;

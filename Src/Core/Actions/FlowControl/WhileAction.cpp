@@ -35,7 +35,30 @@ std::string TWhileAction::GetFormattedDescription() {
 const TClass& TWhileAction::Class() {
   static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while")
       .Title("While Loop").HelpPage(509, "While.html")
-      .Summary("Runs its children again and again while its condition holds; without a condition until Exit Loop.");
+      .Summary("Runs its children again and again while its condition holds; without a condition until Exit Loop.")
+      .Sample(R"(action.while
+begin
+  action.script
+  begin
+    name = Condition
+    scriptlanguage = JavaScript
+    script = "COUNT < 3"
+  end
+  action.variable.set
+  begin
+    variablename = COUNT
+    modifier = smIncrement
+    applytoexisting = true
+  end
+  action.ifthen
+  begin
+    value1 = "%NAME%"
+    value2 = "ready"
+    action.loop.exit
+    begin
+    end
+  end
+end)");
   return info;
 }
 

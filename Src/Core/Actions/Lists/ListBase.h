@@ -24,15 +24,15 @@ class TListBaseAction : public TMwAction {
   std::string GetActionVerb() const { return FVerb; }
   std::string GetFormattedDescription() override;
 
-  std::string ListName;
+  TObjectName ListName;
 
  protected:
   virtual bool DoListOperation(TMwListObject& list) = 0;
   virtual std::string GetFailureText() { return GetTypeText() + " operation failed:"; }  // stands before the reason
   std::string GetTypeText() { return ListTypeText(*this, ListName); }
   void Save(const TVariableName& name, const TVariant& value, TOrigin origin = TOrigin::Text,
-            const TVariant& beside = {});                        // nothing for an empty name
-  bool Expand(const char* caption, TMwListObject::TItem& item);  // false after it told why not
+            const TVariant& beside = {});                            // nothing for an empty name
+  bool ExpandItem(const char* caption, TMwListObject::TItem& item);  // false after it told why not
   bool Fail(const Exception& reason);
 
  private:

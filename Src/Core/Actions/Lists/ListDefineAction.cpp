@@ -36,6 +36,25 @@ const TClass& TMwListDefineAction::Class() {
       .StoredAs("action.stack-queue.define")
       .Title("Stack/Queue define").HelpPage(7000, "Plugins\\StackAndQueues.html")
       .Summary("Makes a stack or a queue for the actions that follow.")
+      .Sample(R"(action.stack-queue.define
+begin
+  listname = MyItems
+  isqueue = true
+end
+action.stack-queue.push
+begin
+  listname = MyItems
+  item = "..."
+end
+action.stack-queue.iterator
+begin
+  listname = MyItems
+  mwvariable = NAME
+  action.group
+  begin
+    description = "What to do with %NAME%"
+  end
+end)")
       .Published<&TMwListDefineAction::GetObjectName, &TMwListDefineAction::SetObjectName>("ListName")
           .Help("The name by which other actions know it; it has no blanks")
       .Published<&TMwListDefineAction::GetIsStack, &TMwListDefineAction::SetIsStack>("IsStack").NotStored()

@@ -1,6 +1,7 @@
 #include "Core/Actions/Lists/ListTypeIteratorAction.h"
 
 #include "Core/Actions/Lists/ListBase.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 
@@ -29,7 +30,8 @@ bool TStackQueueIteratorAction::Execute() {
   if (!item) return true;
   ++FTaken;
   if (MwVariable.empty()) return true;
-  if (ExpandVariables && item->Origin == TOrigin::Expression) SetVariable(MwVariable, ExpandPieces(item->Text, false));
+  if (ExpandVariables && item->Origin == TOrigin::Expression)
+    SetVariable(MwVariable, Expand<TExpandedText>(TContentText(item->Text), BestPossible));
   else SetVariable(MwVariable, item->Text, item->Origin, item->Beside);
   return true;
 }
@@ -60,7 +62,7 @@ const TClass& TStackQueueIteratorAction::Class() {
       .StoredAs("action.stack-queue.iterator")
       .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue. "
                "It ends with the last one that is there: what another branch brings later, Pop with a waittime takes.")
-      .Published<&TStackQueueIteratorAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory).Help("The name of the stack or queue")
+      .Published<&TStackQueueIteratorAction::ListName>("ListName").Category(TMwListObject::kCategory).Help("The name of the stack or queue")
       .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the items are replaced")
       .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable").Help("Gets the item of each pass")
       .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").Default(false)

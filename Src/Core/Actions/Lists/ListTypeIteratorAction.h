@@ -14,7 +14,7 @@ class TStackQueueIteratorAction : public TMwAction, public IMwIteratorAction, pu
   void Reset() override;
   std::string GetFormattedDescription() override;
 
-  std::string ListName;
+  TObjectName ListName;
   TVariableName MwVariable;
   bool ExpandVariables = false, VariableNotCompulsory = false, FailIfNoIterations = false;
 

@@ -3,6 +3,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 
@@ -17,7 +18,7 @@ bool TPropertySetBaseAction::Execute() {
     return false;
   }
   try {
-    ExpandedPropertySetName = ExpandExpression(PropertySetName, true);
+    ExpandedPropertySetName = Expand(PropertySetName);
     return DoPropertySetOperation(*set.Get());
   } catch (const EFailAction&) {
     throw;
@@ -45,7 +46,7 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
     if (!TryStrToBool(valuesToSet.GetValueFromIndex(i)).value_or(false)) continue;
     const std::string name = valuesToSet.GetName(i);
     std::string value;
-    if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
+    if (!Expand(name, setValuesTo[i], value, MayBeEmpty)) return false;
     if (!IsValue(name)) continue;
     if (const std::string fault = MissingProperty(set, name); !fault.empty()) {  // the set may have had another type when it was chosen
       ActionLog().WarnOnce(name, fault);
@@ -79,7 +80,7 @@ bool TPropertySetBaseAction::ValidateProperty(TMwActionValidationError& error, c
 
 bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
   std::string name;
-  if (!TryExpandExpression("The Property", TheProperty, name, true)) return false;
+  if (!Expand("The Property", TheProperty, name)) return false;
   if (const std::string fault = MissingProperty(set, name); !fault.empty()) {
     LogError(fault);
     return false;
@@ -117,9 +118,9 @@ bool TMwPropertySetSetValuesAction::DoPropertySetOperation(IPropertySet& set) {
 
 bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
   std::string prefix, separator, suffix, padLength, pad;
-  if (!TryExpandText(*this, "Prefix", Prefix, prefix, false) || !TryExpandText(*this, "Separator", Separator, separator, false) ||
-      !TryExpandText(*this, "Suffix", Suffix, suffix, false) || !TryExpandExpression("Pad Length", PadLength, padLength, false) ||
-      !TryExpandExpression("Pad Character", PadCharacter, pad, false)) {
+  if (!Expand("Prefix", Prefix, prefix, MayBeEmpty) || !Expand("Separator", Separator, separator, MayBeEmpty) ||
+      !Expand("Suffix", Suffix, suffix, MayBeEmpty) || !Expand("Pad Length", PadLength, padLength, MayBeEmpty) ||
+      !Expand("Pad Character", PadCharacter, pad, MayBeEmpty)) {
     return false;
   }
   if (MwVariable.empty()) {
@@ -158,7 +159,7 @@ const TClass& TPropertySetBaseAction::Class() {
   static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
       .HelpPage(-1, "PropertySets.html")
       .Abstract()
-      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName").Names<TPropertySetName>()
+      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName")
           .Help("The name of the property set, as its Define action has it");
   return info;
 }
@@ -186,6 +187,14 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
       .StoredAs("action.propertyset.setvalues")
       .Title("PropertySet assign properties").HelpPage(4780)
       .Summary("Gives values to a property set.")
+      .Sample(R"(action.propertyset.setvalues
+begin
+  propertysetname = VERSION
+  valuestoset = "majorversion=True" +
+                "minorversion=True"
+  setvaluesto = "5" +
+                "1"
+end)")
       .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("The properties to set, as lines majorversion=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
           .Help("The new values, as many lines as valuestoset has, in the same order");
@@ -198,6 +207,14 @@ const TClass& TMwPropertySetToVariableAction::Class() {
       .Title("PropertySet to Variable").HelpPage(4790)
       .StoredAs("action.propertyset.tovariable")
       .Summary("Joins values of a property set to one text, such as 5.02.17.")
+      .Sample(R"(action.propertyset.tovariable
+begin
+  propertysetname = VERSION
+  chosenproperties = "majorversion" +
+                     "buildversion"
+  separator = "."
+  mwvariable = NAME
+end)")
       .Published<&T::ChosenProperties>("ChosenProperties").Help("The names of the values, one in each line, such as majorversion")
       .Published<&T::MwVariable>("MwVariable").Help("Gets the text")
       .Published<&T::Prefix>("Prefix").Help("What stands before it")

@@ -12,7 +12,7 @@ class TPropertySetBaseAction : public TMwAction {
   bool Execute() override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + PropertySetName + " ]"; }
 
-  std::string PropertySetName;          // finds the set as it stands
+  TPropertySetName PropertySetName;     // finds the set as it stands
   std::string ExpandedPropertySetName;  // by which stores know the set
 
  protected:
@@ -64,7 +64,8 @@ class TMwPropertySetToVariableAction : public TPropertySetBaseAction {
 
   std::shared_ptr<TStrings> ChosenProperties = New<TStrings>();
   TVariableName MwVariable;
-  std::string Prefix, Suffix, Separator, PadLength, PadCharacter;
+  TContentText Prefix, Suffix, Separator;
+  std::string PadLength, PadCharacter;
 
  protected:
   bool DoPropertySetOperation(IPropertySet& set) override;

@@ -1,5 +1,7 @@
 #include "Core/Actions/PropertySets/DefineAction.h"
 
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
 
 bool TMwPropertySetDefineAction::Execute() {
@@ -34,6 +36,24 @@ const TClass& TMwPropertySetDefineAction::Class() {
       .Title("PropertySet define").HelpPage(4690, "PropertySets.html")
       .StoredAs("action.propertyset.define")
       .Summary("Names a set of values that belong together, such as a version, for the actions that follow.")
+      .Sample(R"(action.propertyset.define
+begin
+  propertysetname = VERSION
+  propertyset.win32.numbers
+  begin
+    majorversion = 5
+  end
+end
+action.propertyset.incvalue
+begin
+  propertysetname = VERSION
+  theproperty = buildversion
+end
+action.variable.set
+begin
+  variablename = NAME
+  newvalue = "%VERSION.MajorVersion%.%VERSION.BuildVersion%"
+end)")
       .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName")
           .Help("The name by which actions and expressions know it, such as %VERSION.MajorVersion%; it has no blanks")
       .Published<&T::ExcludedProperties>("ExcludedProperties").Help("Properties that this set does not have, one in each line")

@@ -35,8 +35,7 @@ bool TMwPropertySetLoadAction::ReportLoaded() {
 
 bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) {
   std::string fileName, section;
-  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
-    return false;
+  if (!Expand("INI File name", INIFilename, fileName) || !Expand("Section", Section, section)) return false;
   if (!TPathUtils::FileExists(fileName)) return Missing(set, "INI file not found: " + fileName, FailIfFileMissing);
   const TBrantexIniFile file(fileName);
   if (!file.SectionExists(section)) return Missing(set, "Section not found: " + section, FailIfFileMissing);
@@ -57,7 +56,7 @@ bool TMwPropertySetLoadFromRegAction::Validate(TMwActionValidationError& error) 
 
 bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) {
   std::string key;
-  if (!TryExpandExpression("Key", RegKey, key, true)) return false;
+  if (!Expand("Key", RegKey, key)) return false;
   TRegistry registry(RegRoot);
   if (!registry.OpenKey(key, false)) return Missing(set, "Registry key not found: " + key, FailIfRegKeyMissing);
   std::vector<std::string> names = set.GetMemberNames();
@@ -102,9 +101,15 @@ const TClass& TMwPropertySetLoadFromINIAction::Class() {
       .StoredAs("action.propertyset.loadfromini")
       .Title("PropertySet load from INI file").HelpPage(4730)
       .Summary("Reads the values of a property set from a section of an ini file.")
+      .Sample(R"(action.propertyset.loadfromini
+begin
+  propertysetname = VERSION
+  inifilename = "%PROJECTDIR%/version.ini"
+  section = Version
+end)")
       .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether a missing file or section is a failure")
-      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
+      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Help("The ini file")
       .Published<&TMwPropertySetLoadFromINIAction::Section>("Section").Help("Its section")
       .Redeclare("ValuesToSet").Help("The properties that get a value of setvaluesto when the file has none, as lines majorversion=True");
   return info;
@@ -115,6 +120,12 @@ const TClass& TMwPropertySetLoadFromRegAction::Class() {
       .StoredAs("action.propertyset.loadfromreg")
       .Title("PropertySet load from registry").HelpPage(4740)
       .Summary("Reads the values of a property set from the registry.")
+      .Sample(R"(action.propertyset.loadfromreg
+begin
+  propertysetname = VERSION
+  regroot = 2147483649
+  regkey = "Software\\MyTeam\\Version"
+end)")
       .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot")
           .Help("2147483649 for HKEY_CURRENT_USER or 2147483650 for HKEY_LOCAL_MACHINE; it must be given")
       .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version")
@@ -129,6 +140,10 @@ const TClass& TMwPropertySetLoadFromMWDAction::Class() {
       .StoredAs("action.propertyset.loadfrommwd")
       .Title("PropertySet load from proj info").HelpPage(4750)
       .Summary("Reads the values that PropertySet save to proj info has kept in an earlier run.")
+      .Sample(R"(action.propertyset.loadfrommwd
+begin
+  propertysetname = VERSION
+end)")
       .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether it is a failure when nothing was kept")
       .Redeclare("ValuesToSet")

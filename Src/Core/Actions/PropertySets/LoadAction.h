@@ -22,7 +22,8 @@ class TMwPropertySetLoadFromINIAction : public TMwPropertySetLoadAction {
   CORVANE_CLASS(TMwPropertySetLoadFromINIAction)
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From [ " + INIFilename + " ]"; }
-  std::string INIFilename, Section;
+  TFileName INIFilename;
+  std::string Section;
   bool FailIfFileMissing = true;
 
  protected:

@@ -2,6 +2,7 @@
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
@@ -117,8 +118,9 @@ TEST_F(TPropertySetActions, DefaultsStandInForWhatIsMissing) {
   EXPECT_THAT(RunWithSet(load + " section=T failiffilemissing=false\naction.group description=%V%"),
               EndsWith("\n! Section not found: T\nLoading default values\nProperty MajorVersion set to 7\n> 7.2.0.0\nok"));
   WriteAll(Folder / "a.ini", "[S]\nMinorVersion=\nBuildVersion=1204 ; hotfix\n");  // the next build would be number 1
-  EXPECT_THAT(RunWithSet(load + " section=S"),
-              EndsWith("[MinorVersion]\n! BuildVersion can't be \"1204 ; hotfix\", which is not a valid value of the type Integer\nfailed"));
+  EXPECT_THAT(
+      RunWithSet(load + " section=S"),
+      EndsWith("[MinorVersion]\n! BuildVersion can't be \"1204 ; hotfix\", which is not a valid value of the type Integer\nfailed"));
 }
 
 TEST_F(TPropertySetActions, ParallelBranchesLoseNoChange) {

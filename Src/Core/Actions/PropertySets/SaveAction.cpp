@@ -17,8 +17,7 @@ TMwPropertySetSaveAction::TValues TMwPropertySetSaveAction::ValuesOf(IPropertySe
 
 bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   std::string fileName, section;
-  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
-    return false;
+  if (!Expand("INI File name", INIFilename, fileName) || !Expand("Section", Section, section)) return false;
   try {
     TValues values = ValuesOf(set);
     for (auto& [name, value] : values) value = QuotedForIni(value);
@@ -40,7 +39,7 @@ bool TMwPropertySetSaveToRegAction::Validate(TMwActionValidationError& error) { 
 
 bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
   std::string key;
-  if (!TryExpandExpression("Key", RegKey, key, true)) return false;
+  if (!Expand("Key", RegKey, key)) return false;
   try {
     TRegistry registry(RegRoot);
     registry.OpenKey(key, true);
@@ -85,7 +84,13 @@ const TClass& TMwPropertySetSaveToINIAction::Class() {
       .StoredAs("action.propertyset.savetoini")
       .Title("PropertySet save to INI file").HelpPage(4700)
       .Summary("Writes the values of a property set into a section of an ini file.")
-      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
+      .Sample(R"(action.propertyset.savetoini
+begin
+  propertysetname = VERSION
+  inifilename = "%PROJECTDIR%/version.ini"
+  section = Version
+end)")
+      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Help("The ini file")
       .Published<&TMwPropertySetSaveToINIAction::Section>("Section")
           .Help("The section. Its other entries stay as they are");
   return info;
@@ -96,6 +101,12 @@ const TClass& TMwPropertySetSaveToRegAction::Class() {
       .StoredAs("action.propertyset.savetoregistry")
       .Title("PropertySet save to Registry").HelpPage(4710)
       .Summary("Writes the values of a property set to the registry.")
+      .Sample(R"(action.propertyset.savetoregistry
+begin
+  propertysetname = VERSION
+  regroot = 2147483649
+  regkey = "Software\\MyTeam\\Version"
+end)")
       .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("2147483649 for HKEY_CURRENT_USER or 2147483650 for HKEY_LOCAL_MACHINE; it must be given")
       .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version");
   return info;

@@ -18,7 +18,8 @@ class TMwPropertySetSaveToINIAction : public TMwPropertySetSaveAction {
   CORVANE_CLASS(TMwPropertySetSaveToINIAction)
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + INIFilename + " ]"; }
-  std::string INIFilename, Section;
+  TFileName INIFilename;
+  std::string Section;
 
  protected:
   bool DoPropertySetOperation(IPropertySet& set) override;

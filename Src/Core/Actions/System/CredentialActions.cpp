@@ -25,9 +25,8 @@ bool CheckRequired(TMwActionValidationError& error, std::initializer_list<std::p
 
 bool TWindowsCredentialWriteAction::Execute() {
   TCredential credential{.CredentialType = StoredType(CredentialType)};
-  if (!TryExpandExpression("ApplicationName", Application, credential.ApplicationName, true) ||
-      !TryExpandExpression("UserName", UserName, credential.UserName, true) ||
-      !TryExpandSecret(*this, "Secret", Secret, credential.Secret)) {
+  if (!Expand("ApplicationName", Application, credential.ApplicationName) || !Expand("UserName", UserName, credential.UserName) ||
+      !Expand("Secret", Secret, credential.Secret)) {
     return false;
   }
   try {
@@ -51,6 +50,11 @@ const TClass& TWindowsCredentialWriteAction::Class() {
       .Title("Windows Cred Manager Write", "credentials write windows password").HelpPage(50100)
       .StoredAs("action.windows.cred.write")
       .Summary("Keeps a user name and a secret in the credential store of the user who runs the project.")
+      .Sample(R"(action.windows.cred.write
+begin
+  application = "backup server"
+  username = me
+end)", R"(It needs a secret, too: "corvane encrypt Build.cvp5 action.windows.cred.write.secret" makes its line.)")
       .Published<&T::Application>("Application").Help("Any name by which the entry is known, such as backup server")
       .Published<&T::UserName>("UserName").Help("The user name to keep")
       .Published<&T::Secret>("Secret").Encrypted()
@@ -66,9 +70,8 @@ const TClass& TWindowsCredentialWriteAction::Class() {
 
 bool TWindowsCredentialReadAction::Execute() {
   std::string application, userNameVariable, secretVariable;
-  if (!TryExpandExpression("ApplicationName", Application, application, true) ||
-      !TryExpandExpression("UserNameVariable", UserNameVariable, userNameVariable, true) ||
-      !TryExpandExpression("SecretVariable", SecretVariable, secretVariable, true)) {
+  if (!Expand("ApplicationName", Application, application) || !Expand("UserNameVariable", UserNameVariable, userNameVariable) ||
+      !Expand("SecretVariable", SecretVariable, secretVariable)) {
     return false;
   }
   for (const std::string& name : {userNameVariable, secretVariable}) {
@@ -114,7 +117,7 @@ const TClass& TWindowsCredentialReadAction::Class() {
 
 bool TWindowsCredentialDeleteAction::Execute() {
   std::string application;
-  if (!TryExpandExpression("ApplicationName", Application, application, true)) return false;
+  if (!Expand("ApplicationName", Application, application)) return false;
   try {
     TCredentialManager::DeleteCredential(application, StoredType(CredentialType));
   } catch (const Exception& e) {

@@ -17,7 +17,8 @@ class TWindowsCredentialWriteAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
 
-  std::string Application, UserName, Secret;
+  std::string Application, UserName;
+  TSecretText Secret;
   TWinCredentialType CredentialType = TWinCredentialType::Generic;
   TWinCredentialPersistence Persistence = TWinCredentialPersistence::LocalMachine;
 };

@@ -1,7 +1,9 @@
 #include "Core/Actions/System/ExportLogAction.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Application.h"
 #include "Core/Options/Logging.h"
 #include "Platform/Guid.h"
 
@@ -37,9 +39,9 @@ void TExportLogAction::Loaded() {
 bool TExportLogAction::Execute() {
   TLogExportSettings settings;
   TFileSpec file;
-  if (!TryExpandPath(*this, "Output File", OutputFile, file)) return false;
+  if (!Expand("Output File", OutputFile, file)) return false;
   LogInfo("Exporting log to file: " + file.Path);
-  if (!TryExpandExpression("Template File", TemplateFile, settings.TemplateFile, false)) return false;
+  if (!Expand("Template File", TemplateFile, settings.TemplateFile, MayBeEmpty)) return false;
   if (!settings.TemplateFile.empty()) LogInfo("Using alternative template file: " + settings.TemplateFile);
   try {
     const TChangedEntry changed(file);
@@ -67,7 +69,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
   settings.Options = GetOptions();
   if (GetActionContext()->GetExceptionOccurred()) settings.Options.Include(TMwLogExportOption::eoRunFails);
   settings.OtherXMLParameters = OtherParameters->Lines();
-  settings.Expand = [this](const std::string& text) { return ExpandExpression(text, false); };
+  settings.Expand = [this](const std::string& text) { return Expand(text, BestPossible); };
   settings.WaitForCompletion = true;
   GetActionContext()->SendExportLogMessage();
 
@@ -77,7 +79,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
       return project->GetIsIncluded() && !ExportFromRoot ? ExportOfIncludedProject(settings) : instance->ExportCurrentLog(settings);
     case TExportFragment::expActionList: {
       const auto lists = project->GetActionLists();
-      const std::string wanted = ExpandExpression(ActionListID, true);
+      const std::string wanted = Expand(ActionListID);
       const PTarget list = lists->GetListByTargetID(wanted) ? lists->GetListByTargetID(wanted) : lists->GetListByName(wanted);
       if (!list && !IsGUIDString(wanted)) throw ExportIOException("There is no action list \"" + wanted + "\"");
       if (!list) WarnOfMissingPart("action list", "ActionListID", wanted);
@@ -102,7 +104,7 @@ bool TExportLogAction::ExportOfIncludedProject(const TLogExportSettings& setting
   PApplicationInstance instance = GetActionContext()->GetApplicationInstance();
   PTarget own = instance->GetProject()->GetActionLists()->GetListByName("Default");
   std::string list = own ? own->GetTargetID() : std::string();
-  if (ExportFromParentTarget) list = ExpandExpression("%CVCALLINGTARGETID%", true);
+  if (ExportFromParentTarget) list = Expand("%CVCALLINGTARGETID%");
   return instance->ExportTargetLog(list, settings);
 }
 
@@ -151,6 +153,10 @@ const TClass& TExportLogAction::Class() {
       .Title("Export Log to File", "Report").HelpPage(1340, "ExportLog.html")
       .StoredAs("action.log.export")
       .Summary("Writes the log of the run, as far as it is, to a file.")
+      .Sample(R"(action.log.export
+begin
+  outputfile = "%PROJECTDIR%/log.html"
+end)")
       .Published<&T::ActionListID>("ActionListID").Hidden()
           .Help("The action list to export, by its name or its ID; needs exportfragment = expActionList").Needs("exportfragment=expActionList")
       .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name
@@ -162,7 +168,7 @@ const TClass& TExportLogAction::Class() {
       .Published<&T::HTMLStyle>("HTMLStyle").Help("The look of a page")
       .Published<&T::HTMLTheme>("HTMLTheme").Help("Dark or light")
       .Section("Export Log")
-      .Published<&T::OutputFile>("OutputFile").Names<TFileName>().Caption("Output File")
+      .Published<&T::OutputFile>("OutputFile").Caption("Output File")
           .Help("The file to write; its folder must be there")
       .Published<&T::ExportFormat>("ExportFormat").Caption("Export Format").Help("Choose the export format (either XML, HTML or Text)")
       .Published<&T::IncludeOutput>("IncludeOutput").Caption("Include Output").Help("Include action output messages in log")
@@ -185,7 +191,7 @@ const TClass& TExportLogAction::Class() {
       .Published<&T::IncludeLineNumbers>("IncludeLineNumbers").Caption("Include Line Numbers").Help("Whether its lines have numbers")
       .Published<&T::OtherParameters>("OtherParameters").Caption("Other Parameters")
           .Help("XSL parameters to pass to custom XSLT stylesheet")
-      .Published<&T::TemplateFile>("TemplateFile").Names<TFileName>().Caption("Template File").Help("Use a custom XSLT stylesheet")
+      .Published<&T::TemplateFile>("TemplateFile").Caption("Template File").Help("Use a custom XSLT stylesheet")
       .Published<&T::ExportFragment>("ExportFragment").Caption("Export Log Fragment")
           .Help("What to export")
       .Published<&T::RecursiveActions>("RecursiveActions").Caption("Actions Recursive")

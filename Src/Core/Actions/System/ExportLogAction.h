@@ -18,13 +18,13 @@ class TExportLogAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
-  std::string OutputFile;
+  TFileName OutputFile;
   TExportFormat ExportFormat = TExportFormat::efHTML;
   bool IncludeOutput = true, ErrorActionsOnly = false, IncludeHiddenActions = false;
   bool IncludeActionType = true, IncludeActionStartTime = true, IncludeActionEndTime = true, IncludeActionRunTime = true;
   bool IncludeSummary = true, IncludeHeading = true, IncludeLineNumbers = true, IncludeSearch = true;
   std::shared_ptr<TStrings> OtherParameters = New<TStrings>();  // name=value, for the stylesheet
-  std::string TemplateFile;                                     // a stylesheet of the user's
+  TFileName TemplateFile;                                       // a stylesheet of the user's
   TExportFragment ExportFragment = TExportFragment::expFull;
   std::string ActionListID;      // of the list that is exported alone
   std::string FragmentActionID;  // of the action that is exported alone

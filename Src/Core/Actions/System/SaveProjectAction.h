@@ -12,7 +12,7 @@ class TMwSaveProjectAction : public TMwAction {
   std::string GetFormattedDescription() override { return SaveAs ? "Save copy of project as " + TargetPath : GetActionName(); }
 
   bool SaveAs = false;
-  std::string TargetPath;  // of the copy
+  TFileName TargetPath;  // of the copy
 
  private:
   bool CompareWithFile(class TMwProject& project, bool isInPlace);

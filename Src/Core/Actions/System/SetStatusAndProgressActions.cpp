@@ -6,7 +6,7 @@ namespace Brantex {
 
 bool TMwSetBuildStatusMessage::Execute() {
   std::string message;
-  if (!TryExpandExpression("Status Message", StatusMessage, message, false)) return false;
+  if (!Expand("Status Message", StatusMessage, message, MayBeEmpty)) return false;
   message = MaskPasswords(message);  // everybody sees it
   if (auto& show = ScriptHostMethods().SetBuildStatusMethodEx) {
     show(message, SetColour, TheColour, SetBold, IsBold);
@@ -18,7 +18,7 @@ bool TMwSetBuildStatusMessage::Execute() {
 
 bool TMwSetEstimatedProgressTotalAction::Execute() {
   std::string text;
-  if (!TryExpandExpression("Estimated Progress Total", EstimatedProgressTotal, text, true)) return false;
+  if (!Expand("Estimated Progress Total", EstimatedProgressTotal, text)) return false;
   const auto total = TryStrToInt(text);
   if (!total || *total != int32_t(*total)) {
     LogError("Unable to convert new progress to integer: " + text);
@@ -41,6 +41,10 @@ const TClass& TMwSetBuildStatusMessage::Class() {
       .StoredAs("action.setstatus")
       .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
       .Summary("Reports a message as the state of the run. Neither the runner nor the editor shows it.")
+      .Sample(R"(action.setstatus
+begin
+  statusmessage = "Half of it is done"
+end)")
       .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
       .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
       .Published<&TMwSetBuildStatusMessage::IsBold>("IsBold")

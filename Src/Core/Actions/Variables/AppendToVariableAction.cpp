@@ -27,7 +27,7 @@ void TAppendToVariableAction::Append() {
   if (VariableName.empty()) throw Exception("No Variable specified");
   if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " is not defined or in scope.");
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
-  TExpandedText text = ExpandVariables ? ExpandPieces(NewValue) : TExpandedText::Own(NewValue);
+  TExpandedText text = ExpandVariables ? Expand<TExpandedText>(NewValue) : TExpandedText::Own(NewValue);
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
   const TOrigin origin = text.Settle();
   const TVariant pieces = BesideOf(text), value = pieces.IsObject() ? TVariant::Array({text.Text, pieces}) : text.Text;
@@ -54,6 +54,12 @@ const TClass& TAppendToVariableAction::Class() {
       .StoredAs("action.variable.append")
       .Title("Append To Variable", "Assign Modify Set Variable").HelpPage(-1, "Plugins\\AppendVariable.html")
       .Summary("Adds a text at the end of a variable.")
+      .Sample(R"(action.variable.append
+begin
+  variablename = NAME
+  newvalue = "..."
+  separator = sepCRLF
+end)")
       .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored().Hidden()
       .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored().Hidden()
       .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored().Hidden()  // its older name

@@ -17,7 +17,7 @@ class TAppendToVariableAction : public TMwAction {
   void GetHiddenProperties(TStrings& list) override;
 
   TVariableName VariableName;
-  std::string NewValue;
+  TContentText NewValue;
   bool ExpandVariables = true;
   TAppendSeparator Separator = TAppendSeparator::sepNone;
   bool SeparateWithCRLF = false, SeparateWithTAB = false;  // what older projects have for the separator

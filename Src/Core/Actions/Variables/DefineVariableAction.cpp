@@ -1,6 +1,7 @@
 #include "Core/Actions/Variables/DefineVariableAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Conversions.h"
 #include "Core/Variables/Variable.h"
 
@@ -23,8 +24,8 @@ bool TMwDefineVariableAction::Validate(TMwActionValidationError& error) {
 bool TMwDefineVariableAction::Execute() {
   std::string name;
   TExpandedText defaultText = TExpandedText::Own(DefaultValue);
-  if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
-  if (ExpandExpressionBeforeSetting && !TryExpandPieces("Default Value", DefaultValue, defaultText, false)) return false;
+  if (!Expand("Variable Name", MwVariable, name)) return false;
+  if (ExpandExpressionBeforeSetting && !Expand("Default Value", DefaultValue, defaultText, MayBeEmpty)) return false;
   try {
     FDefaultOrigin = defaultText.Settle();
     FBeside = BesideOf(defaultText);
@@ -87,7 +88,7 @@ bool TMwDefineVariableAction::HoldsDefault(const std::string& name) {
   const TVariant value = GetVariableValue(name);
   if (value.IsEmptyOrNull() || value.IsObject() || value.IsArray()) return true;
   const std::string text = GetVariableDefaultValue(name);
-  return IsValueOf(value, text) || IsValueOf(value, ExpandExpression(text, false));
+  return IsValueOf(value, text) || IsValueOf(value, Expand<TExpandedText>(TContentText(text), BestPossible).Text);
 }
 
 void TMwDefineVariableAction::ChangeOptions(const std::string& name) {
@@ -114,6 +115,11 @@ const TClass& TMwDefineVariableAction::Class() {
       .StoredAs("action.variable.define")
       .Title("Define Variable (Deprecated)").HelpPage(5240, "DefineVariable.html")
       .Summary("Makes a variable while the project runs. A variable of the project itself does the same and is easier to find.")
+      .Sample(R"(action.variable.define
+begin
+  mwvariable = NEWNAME
+  defaultvalue = "..."
+end)")
       .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
           .Help("Whether a variable that is there already takes over these settings")
       .Published<&TMwDefineVariableAction::FormatString>("FormatString")

@@ -13,7 +13,8 @@ class TMwDefineVariableAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [ Project : " + MwVariable + "]"; }
   void GetHiddenProperties(TStrings& list) override;
 
-  std::string MwVariable, DefaultValue, FormatString;
+  std::string MwVariable, FormatString;
+  TContentText DefaultValue;
   bool EnvironmentVariable = false, Macro = false, Persistent = false;
   bool FailIfAlreadyDefined = false;
   bool SetDefaultIfUndefined = true;  // of a variable that is defined already, whatever the name says

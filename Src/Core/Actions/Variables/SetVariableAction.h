@@ -56,7 +56,7 @@ class TSetVariableAction : public TMwAction, public IDoubtfulAction {
   std::string ApplyModifier(const TExpandedText& value);
   bool CameEncrypted() const { return FCameEncrypted; }  // then its value is a secret, whatever variable takes it
 
-  std::string NewValue;
+  TContentText NewValue;
   TVariableName VariableName;
   TMwSetVariableModifier Modifier = TMwSetVariableModifier::smNone;
   bool ApplyToExisting = false;

@@ -47,6 +47,7 @@ class TMwFileSetFilter : public TSerializableObject {
   // Expands the settings for an action, which says why when that fails; without one they are taken as they are.
   virtual bool Prepare(IMwActionInternal* action) { return true; }
   virtual bool TestMatch(const TFoundFile& file) = 0;
+  virtual std::string GetLost() const { return {}; }  // a text that has come out empty, so that every file passes
   // What kept tests from telling anything since the last call; empty when nothing did.
   std::string TakeProblem();
 
@@ -65,6 +66,7 @@ class TMwFileSetFilterContains : public TMwFileSetFilter {
   std::string GetFilterInfo() const override { return "Select files that contain a particular text string"; }
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
+  std::string GetLost() const override { return FExpandedText && FExpandedText->empty() ? CompareText : std::string(); }
 
   std::string CompareText;
   bool CaseSensitive = false;
@@ -80,6 +82,7 @@ class TMwFileSetFilterPathContains : public TMwFileSetFilter {
   std::string GetFilterInfo() const override { return "Select files where the path contains a particular text string"; }
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
+  std::string GetLost() const override { return FExpandedText && FExpandedText->empty() ? CompareText : std::string(); }
 
   std::string CompareText;
   bool CaseSensitive = false, IsRegExp = false;

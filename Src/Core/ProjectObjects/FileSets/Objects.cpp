@@ -8,6 +8,7 @@
 #include "Core/Utils/OpenFolder.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
+#include "Platform/Place.h"
 
 namespace Brantex {
 
@@ -60,19 +61,22 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   if (action && !TFileSetHost::Expand(*action, "BaseDirectory", FBaseDirectory, base)) return false;
   FExpandedBaseDirectory = std::move(base.Text);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
-  if (action && PathFaults::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
+  FLost = std::move(base.Lost);
+  if (!FLost.empty() && FExpandedBaseDirectory.find_first_not_of('/') == std::string::npos) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
   if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
-    const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
-    action->LogWarning(hint.empty() ? "There is no such directory" : hint);
+    const std::string place = MissingPlace(FExpandedBaseDirectory), hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
+    action->LogWarning(!place.empty() ? place : hint.empty() ? "There is no such directory" : hint);
   }
   for (const auto& filter : FFilterList->Items()) {
     if (!filter->Prepare(action)) return false;
+    if (FLost.empty()) FLost = filter->GetLost();
   }
   for (const auto& pattern : FPatternList->Items()) {
     if (!pattern->Prepare(action, true)) return false;
+    if (FLost.empty()) FLost = pattern->GetPath().Lost;
   }
   for (const auto& pattern : FExcludePatternList->Items()) {
     if (!pattern->Prepare(action, false)) return false;
@@ -220,7 +224,7 @@ const TClass& TMwFileSetObject::Class() {
   static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject").Deletes()
       .StoredAs("fileset")
       .Published<&T::GetName, &T::SetName>("Name")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Help("The folder in which the patterns begin")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").Names<TFolderName>().Help("The folder in which the patterns begin")
       .Published<&T::GetExpandedBaseDirectory>("ExpandedBaseDirectory")
       .Published<&T::GetPatternList, &T::SetPatternList>("PatternList")
       .Published<&T::GetExcludePatternList, &T::SetExcludePatternList>("ExcludePatternList")

@@ -30,6 +30,7 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   std::string FindLeftOut(const std::string& folder) const override;
   std::string FindExcludedAbove(const std::string& file) const override;
   std::vector<std::string> GetTops() const override;
+  std::string GetLost() const override { return FLost; }
   // Sizes and dates are as they were when somebody first asked for one of them after the files were found.
   int64_t GetTotalSize() const override;
   int64_t GetFileSize(int index) const { return Infos().at(size_t(index)).Size; }
@@ -79,7 +80,7 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   std::string GetFileListText() const { return GetFileListAsString(); }
   std::string GetFileListEx(TFileSetQuoteType quote, TFileSetSepType separator) const { return GetFileListAsString(quote, separator); }
 
-  std::string FName, FBaseDirectory, FExpandedBaseDirectory;
+  std::string FName, FBaseDirectory, FExpandedBaseDirectory, FLost;
   TFileSetQuoteType FOutputQuoting = TFileSetQuoteType::qtDouble;
   TFileSetSepType FOutputSeparator = TFileSetSepType::spComma;
   std::shared_ptr<TMwFileSetPatternList> FPatternList, FExcludePatternList;

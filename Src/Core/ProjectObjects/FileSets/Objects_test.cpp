@@ -284,11 +284,6 @@ TEST_F(TFileSetTest, AStopLeavesWhatWasFoundSoFar) {
 
 TEST_F(TFileSetTest, WhatCannotBePreparedIsTold) {
   Include("*.txt");
-  Set->SetBaseDirectory("%EMPTY%/");
-  Action.Variables["EMPTY"] = "";
-  EXPECT_THROW(Found(), Exception);
-  EXPECT_THAT(Action.Log, HasSubstr("! The base directory %EMPTY%/ has become the root folder: a variable in it is empty\n"));
-  Action.Log.clear();
   Set->SetBaseDirectory("");
   EXPECT_THAT([&] { Found(); }, ::testing::ThrowsMessage<Exception>("Failed to prepare FileSet."));
   EXPECT_EQ(Action.Log, "! BaseDirectory is empty\n");

@@ -6,8 +6,9 @@ namespace Brantex {
 
 // A text of a file set that names files.
 struct TFileSetPath {
-  std::string Text;     // with "/" for every "\" that is no letter of a name
-  bool IsName = false;  // "*" and "?" are letters, too
+  std::string Text;       // with "/" for every "\" that is no letter of a name
+  bool IsName = false;    // "*" and "?" are letters, too
+  std::string Lost = {};  // %NAME%, when that is empty and stands for the last name
 };
 
 // What the layer of actions knows better; without it every "\" parts folders.

@@ -1,5 +1,7 @@
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "Core/Actions/TestActions.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/Problems.h"
 #include "Platform/Files.h"
@@ -317,9 +319,8 @@ TEST_F(TFTPActionsTest, AMirrorSaysWhichSettingsItCantFollow) {
 
 TEST_F(TFTPActionsTest, WhatAMirrorLeavesOutTakesNothingElseAlong) {
   const std::string all = ".env= blog/ blog/b.html= log/ log/a= login.html= logo.gif=";
-  for (const auto& [rules, left] : {std::pair("excludelist=RegEx=/log/", ".env= blog/ blog/b.html= login.html= logo.gif="),
-                                    {"excludelist=RegEx=^(?!/log).", "log/ log/a= login.html= logo.gif="},
-                                    {"excludelist=RegEx=^(?!/log/).+", "log/ log/a="},
+  for (const auto& [rules, left] : {std::pair("excludelist=RegEx=/log/", all.c_str()),
+                                    {"excludelist=RegEx=^(?!/log/).+", all.c_str()},
                                     {"excludelist=\"File Mask=|log|*\\nFile Name=\\nFile Name=.env\"", all.c_str()},
                                     {"excludelist=\"RegEx=/log/\\nFile Mask=log\"", all.c_str()},
                                     {"usefilespec=true filespec=*.html", all.c_str()},

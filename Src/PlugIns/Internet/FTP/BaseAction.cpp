@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/FTP/BaseAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
 
@@ -61,7 +62,7 @@ const TClass& TFTPBaseAction::Class() {
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
       .HelpPage(5800, "Plugins\\FTPActions.html")
       .Abstract()
-      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory)
+      .Published<&T::ConnectionName>("ConnectionName").Category(TFTPConnectObject::kCategory)
           .Caption("Connection").Help("Its name, as the FTP Connect action has it")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Auto reconnect if disconnected")
       .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Caption("Detailed FTP logging")

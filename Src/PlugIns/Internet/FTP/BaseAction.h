@@ -11,7 +11,7 @@ class TFTPBaseAction : public TConnectionUser {
   void Terminate() override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConnectionName + " ]"; }
 
-  std::string ConnectionName;
+  TConnectionName ConnectionName;
   bool AutoReConnect = false, DetailedLogging = false;
 
  protected:

@@ -64,9 +64,9 @@ bool TFTPConnectionAction::ConfigureServer(TFtpSettings& settings) {
     return FailWith(*this, {e.Message()});
   }
   settings.Port = options ? options->FTPPort : FTPPort;
-  return TryExpandExpression("Hostname", options ? options->FTPServer : FTPHost, settings.Host, true) &&
-         TryExpandExpression("Username", options ? options->FTPUser : UserID, settings.UserName, false) &&
-         TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false);
+  return Expand("Hostname", options ? options->FTPServer : FTPHost, settings.Host) &&
+         Expand("Username", options ? options->FTPUser : UserID, settings.UserName, MayBeEmpty) &&
+         Expand("Password", options ? options->FTPPassword : Password, settings.Password, MayBeEmpty);
 }
 
 bool TFTPConnectionAction::ConfigureTls(TFtpSettings& settings) {
@@ -80,8 +80,8 @@ bool TFTPConnectionAction::ConfigureTls(TFtpSettings& settings) {
   tls.AllowSelfSigned = AllowSelfSignedCertificate;
   settings.EncryptData = EncryptDataChannel;
   if (!EncryptDataChannel) LogWarning("Files and listings are sent in clear: \"Encrypt Data Channel\" is off.");
-  return (ClientCertificateFile.empty() || TryExpandPath(*this, "Client Certificate File", ClientCertificateFile, tls.CertificateFile)) &&
-         TryExpandSecret(*this, "Client Certificate Password", ClientCertificatePassword, tls.CertificatePassword, false);
+  return (ClientCertificateFile.empty() || Expand("Client Certificate File", ClientCertificateFile, tls.CertificateFile)) &&
+         Expand("Client Certificate Password", ClientCertificatePassword, tls.CertificatePassword, MayBeEmpty);
 }
 
 bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
@@ -90,9 +90,9 @@ bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
   if (ProxyChoice == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(*ProxyChoice);
   settings.ProxyPort = ProxyPort;
-  return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&
-         TryExpandExpression("Proxy Username", ProxyUsername, settings.ProxyUserName, false) &&
-         TryExpandExpression("Proxy Server", ProxyServer, settings.ProxyHost, true);
+  return Expand("Proxy Password", ProxyPassword, settings.ProxyPassword, MayBeEmpty) &&
+         Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty) &&
+         Expand("Proxy Server", ProxyServer, settings.ProxyHost);
 }
 
 bool TFTPConnectionAction::Connect(TFTPConnectObject& connection) {
@@ -114,6 +114,25 @@ const TClass& TFTPConnectionAction::Class() {
       .Title("FTP Connect").HelpPage(5800, "Plugins\\FTPActions.html")
       .StoredAs("action.ftp.connect")
       .Summary("Connects to an FTP server, for the FTP actions that follow.")
+      .Sample(R"(action.ftp.connect
+begin
+  ftpconnectionname = MyServer
+  ftphost = ftp.example.com
+  userid = me
+  passive = true
+  usessl = true
+  encryptdatachannel = true
+end
+action.ftp.upload.file
+begin
+  connectionname = MyServer
+  localdir = "%PROJECTDIR%/site"
+  filespec = *.html
+end
+action.ftp.disconnect
+begin
+  connectionname = MyServer
+end)", R"("corvane encrypt Build.cvp5 action.ftp.connect.cookie" makes the line with the password.)")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("FTPConnectionName").Caption("Connection name")
           .Help("A name of your choice, by which the other FTP actions find the connection")
       .Section("Server")
@@ -142,7 +161,7 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::AllowedTLSVersions>("AllowedTLSVersions").Caption("TLS versions")
       .Published<&T::AllowSelfSignedCertificate>("AllowSelfSignedCertificate").Default(false).Caption("Allow self-signed certificates")
       .Published<&T::SSLCipherList>("SSLCipherList").Caption("Cipher list").Help("As OpenSSL writes it; empty: its own")
-      .Published<&T::ClientCertificateFile>("ClientCertificateFile").Names<TFileName>().Caption("Client certificate").Help("A PEM file with its key")
+      .Published<&T::ClientCertificateFile>("ClientCertificateFile").Caption("Client certificate").Help("A PEM file with its key")
       .Published<&T::ClientCertificatePassword>("ClientCertificatePassword").Encrypted("FTPConnect").MayBeClear().Caption("Client certificate password")
       .Published<&T::LogSSLNegotiation>("LogSSLNegotiation").Default(false).Caption("Log TLS negotiation")
       .Section("FTP Proxy")

@@ -33,14 +33,17 @@ class TFTPConnectionAction : public TConnectionUser {
 
   // The action's own settings; with UseGlobalOpt those of the machine take their place in a run.
   bool UseGlobalOpt = false;
-  std::string FTPHost, UserID, Password;
+  std::string FTPHost, UserID;
+  TSecretText Password;
   int FTPPort = 21;
 
   int ConnectTimeoutInSec = 0;
   bool EnableKeepAlives = false, Passive = false, DetailedLogging = false, UseHOST = true, UseEPSV = false;
   TIdFTPTransferType TransferType = TIdFTPTransferType::ftBinary;
   bool UseProxy = false;
-  std::string ProxyUsername, ProxyPassword, ProxyServer;
+  std::string ProxyUsername;
+  TSecretText ProxyPassword;
+  std::string ProxyServer;
   int ProxyPort = 0;
   std::optional<TIdFtpProxyType> ProxyChoice;  // none: a file written by hand names no type
   TIdFtpProxyType GetProxyType() const { return ProxyChoice.value_or(TIdFtpProxyType::fpcmNone); }
@@ -48,7 +51,9 @@ class TFTPConnectionAction : public TConnectionUser {
   bool HasProxyType() const { return ProxyChoice.has_value(); }
   bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
   TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
-  std::string SSLCipherList, ClientCertificateFile, ClientCertificatePassword;
+  std::string SSLCipherList;
+  TFileName ClientCertificateFile;
+  TSecretText ClientCertificatePassword;
   TTLSMode TLSMode = TTLSMode::ExplicitTLS;
 
  private:

@@ -9,7 +9,8 @@ class TMwFTPOptions : public TMwOptionsObject {
   CORVANE_CLASS(TMwFTPOptions)
   TMwFTPOptions() : TMwOptionsObject({.Name = "FTP Options", .Key = "FTP", .Category = "Internet", .OldKey = "Internet"}) {}
 
-  std::string FTPServer, FTPUser, FTPPassword;
+  std::string FTPServer, FTPUser;
+  TSecretText FTPPassword;
   int FTPPort = 21;
   void RequireAll() const { Require({"FTPServer", "FTPPort", "FTPUser", "FTPPassword"}); }
 };

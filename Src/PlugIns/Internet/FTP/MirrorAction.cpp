@@ -49,7 +49,7 @@ std::string WhyFutile(const std::string& kind, const std::string& value) {
 // What one run of the action knows.
 struct TFTPMirrorAction::TRun {
   TFTPConnectObject& Connection;
-  std::string LocalRoot, RemoteRoot;
+  std::string LocalRoot, RemoteRoot, LostInLocal;
   bool HasRemoteDir = false, HasFileSpec = false, DeletesOrphans = false;
   struct TFileSpec {
     std::string Ending;  // with its dot; empty for names without one
@@ -89,10 +89,9 @@ struct TFTPMirrorAction::TRun {
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
 
 bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
-  std::string localRoot;
-  if (!TryExpandRemoteFolder(*this, "Local Directory", LocalDir, localRoot) ||
-      !TryExpandPath(*this, "Local Directory", LocalDir, localRoot))
-    return false;
+  TFileSpec local;
+  if (!Expand("Local Directory", LocalDir, local, NotRoot)) return false;
+  std::string localRoot = local.Path;
   while (localRoot.size() > 1 && localRoot.ends_with('/')) localRoot.pop_back();
   if (!FileOps::IsFolder(localRoot)) return FailWith(*this, {"Local Directory " + localRoot + " does not exist."});
   if (const std::string hint = PathFaults::HintOfMount(localRoot); !hint.empty()) {
@@ -100,7 +99,7 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
       return FailWith(*this, {hint + ": an empty folder would empty the server's"});
     ActionLog().WarnOnce(hint, hint);
   }
-  TRun run{.Connection = connection, .LocalRoot = localRoot};
+  TRun run{.Connection = connection, .LocalRoot = localRoot, .LostInLocal = local.Lost};
   std::optional<TTimeoutMonitorThread> limit;
   if (EnableTimeout) limit.emplace(*this);
   std::string before;
@@ -137,7 +136,7 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   TFtpClient& client = run.Connection.Client();
   run.HasChecksums = CheckFileCRC && client.Has("XCRC");
   if (CheckFileCRC && !run.HasChecksums) LogWarning("CRC is not supported by this FTP Server.");
-  std::string folder;
+  TExpandedText folder;
   // In a file that no editor wrote, a folder or endings without their switch are meant to count. To delete is more than somebody has asked for.
   run.HasRemoteDir = RemoteDirSwitch.value_or(!RemoteDir.empty());
   run.HasFileSpec = FileSpecSwitch.value_or(!FileSpec.empty());
@@ -145,8 +144,11 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   for (const std::string& text : MissingSwitches()) ActionLog().WarnOnce(text, text);
   if (CheckFileDate && !MirrorDateTime)
     ActionLog().WarnOnce("dates", "checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
-  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandRemoteFolder(*this, "Remote Directory", RemoteDir, folder))) return false;
-  if (run.HasRemoteDir) client.ChangeFolder(folder);
+  if (!ReadRules(run) || (run.HasRemoteDir && !Expand("Remote Directory", RemoteDir, folder))) return false;
+  const std::string lost = LostNameOf(folder);
+  const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote;
+  if (!MirrorsWhatIsMeant(*this, isUpload ? run.LostInLocal : lost, isUpload ? lost : run.LostInLocal)) return false;
+  if (run.HasRemoteDir) client.ChangeFolder(folder.Text);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);
 
@@ -201,9 +203,6 @@ std::vector<std::string> TFTPMirrorAction::GetDoubts() const {
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i), value = ExcludeList->GetValueFromIndex(i);
     if (const std::string why = WhyFutile(kind, value); !why.empty()) texts.push_back(why);
-    if (DeleteOrphans && kind == "RegEx" && !value.empty())
-      texts.push_back(
-          "A mirror with deleteorphans deletes on the other side what a RegEx in excludelist names; File Name and File Mask protect it");
   }
   return texts;
 }
@@ -281,7 +280,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
        .HasArrivalTimes = isUpload && !run.SetsDates,
        .SourceClock = isUpload ? 0 : run.ClockSkew,
        .TargetClock = isUpload && !run.SetsDates ? run.ClockSkew : 0},
-      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
+      {.IsLeftAlone = [&](const std::string& path, const TMirrorEntry& entry) { return IsLeftAlone(run, path, entry); },
        .GoOn = [&] { GoOn(run); },
        .OnSource =
            [&](const std::string& path) {
@@ -334,7 +333,7 @@ static std::string Piped(std::string path) {
 
 bool TFTPMirrorAction::ReadRules(TRun& run) {
   std::string extensions;
-  if (run.HasFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) return false;
+  if (run.HasFileSpec && !Expand("File Spec", FileSpec, extensions)) return false;
   for (const std::string& item : Text::Split(extensions, ',')) {
     std::string text(Text::Trim(item));
     if (text.starts_with("*.") && text.find_first_of("*?", 1) == text.npos) text.erase(0, 1);
@@ -345,7 +344,7 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
-    if (!TryExpandExpression("Excluded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
+    if (!Expand("Excluded Value", ExcludeList->GetValueFromIndex(i), value, MayBeEmpty)) return false;
     if (value.empty()) continue;
     if (const std::string why = WhyFutile(kind, value); !why.empty()) ActionLog().WarnOnce(why, why);
     TRun::TExclusion rule;
@@ -369,27 +368,23 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
   return true;
 }
 
-TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
+bool TFTPMirrorAction::IsLeftAlone(TRun& run, const std::string& path, const TMirrorEntry& entry) {
   const bool isFolder = entry.Kind == TMirrorEntry::Folder;
-  if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); })) {
-    return TMirrorPlan::TRules::LeftAlone;
-  }
+  if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); }))
+    return true;
   const std::string piped = "|" + Piped(path);
   const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
     if (!rule.Mask) return rule.Expression ? rule.Expression->IsMatch(text) : Text::Same(rule.Name, entry.Name);
     const size_t begin = rule.IsAnywhere ? piped.size() - entry.Name.size() : 1;
     return rule.Mask->Matches(text) || rule.Mask->Matches(std::string_view(text).substr(begin));
   };
-  auto verdict = TMirrorPlan::TRules::Included;
-  for (const TRun::TExclusion& rule : run.Exclusions) {
+  const bool isExcluded = std::ranges::any_of(run.Exclusions, [&](const TRun::TExclusion& rule) {
     const std::string text = rule.HasSlash ? "/" + path : piped;
     const bool isNamed = matches(rule, text), isNamedAsFolder = isFolder ? matches(rule, text + text[0]) : isNamed;
-    if (rule.IsNegative ? !isNamed || !isNamedAsFolder : !isNamed && !isNamedAsFolder) continue;
-    verdict = rule.Expression ? TMirrorPlan::TRules::Missing : TMirrorPlan::TRules::LeftAlone;
-    if (verdict == TMirrorPlan::TRules::LeftAlone) break;  // which protects it, whatever else names it
-  }
-  if (LogExcludedFiles && verdict != TMirrorPlan::TRules::Included) LogInfo("Excluded: " + entry.Name);
-  return verdict;
+    return rule.IsNegative ? isNamed && isNamedAsFolder : isNamed || isNamedAsFolder;
+  });
+  if (LogExcludedFiles && isExcluded) LogInfo("Excluded: " + entry.Name);
+  return isExcluded;
 }
 
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.
@@ -778,9 +773,31 @@ const TClass& TFTPMirrorAction::Class() {
       .StoredAs("action.ftp.mirror")
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "
                "checks.")
+      .Sample(R"(action.ftp.mirror
+begin
+  connectionname = MyServer
+  localdir = "%PROJECTDIR%/site"
+  specifyremotedir = true
+  remotedir = /www
+  recursive = true
+  mirrordatetime = true
+  checkfiledate = true
+  checkfilesize = true
+  excludelist = "File Mask=*.bak" +
+                "File Name=.env"
+  ftp.retry.options
+  begin
+    transfermaxretries = 3
+    retrytransferonallerrors = true
+  end
+  ftp.logging.options
+  begin
+    progressloggingenabled = false
+  end
+end)")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
           .Help("Which side changes")
-      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("The folder here; it must be there, also when files are fetched")
+      .Published<&T::LocalDir>("LocalDir").Help("The folder here; it must be there, also when files are fetched")
       .Published<&T::SpecifyRemoteDir, &T::SetSpecifyRemoteDir>("SpecifyRemoteDir").StoredIf<&T::HasRemoteDirSwitch>().Default(false)
           .Help("Belongs beside remotedir. Without both the mirror works, and deletes, in the folder in which the connection is")
       .Published<&T::RemoteDir>("RemoteDir")
@@ -790,7 +807,7 @@ const TClass& TFTPMirrorAction::Class() {
       .Published<&T::MirrorDateTime>("MirrorDateTime").Default(false)
           .Help("Give each file the date that it has at the source; needed for checkfiledate")
       .Published<&T::DeleteOrphans>("DeleteOrphans").Default(false)
-          .Help("Delete what the source doesn't have. What is excluded stays, but for that of a RegEx")
+          .Help("Delete what the source doesn't have. What is excluded stays")
       .Published<&T::LogFiles>("LogFiles").Default(false)
       .Published<&T::CheckFileCRC>("CheckFileCRC").Default(false)
           .Help("Send a file again when its checksum differs; only for servers that know XCRC")
@@ -802,8 +819,8 @@ const TClass& TFTPMirrorAction::Class() {
       .Published<&T::FileSpec>("FileSpec")
           .Help("Endings with commas between them, such as .html,.css; needs usefilespec = true. All else is left alone on both sides, also folders "
                 "without such an ending")
-      .Published<&T::ExcludeList>("ExcludeList").Help("What is left alone on both sides, one a line: File Name=.env, File Mask=*.bak or File Mask=cache/*. A mask without / counts in all "
-                "folders. With RegEx=/log/ nothing is sent, but deleteorphans deletes it on the other side")
+      .Published<&T::ExcludeList>("ExcludeList").Help("What is left alone on both sides, one a line: File Name=.env, File Mask=*.bak, File Mask=cache/* or RegEx=/log/. A mask "
+                "without / counts in all folders")
       .Published<&T::LogExcludedFiles>("LogExcludedFiles").Default(false)
       .Published<&T::SkipSkewCheck>("SkipSkewCheck").Default(false)
       .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS").Default(2000)

@@ -30,7 +30,8 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public 
   void DoTimeout() override;
 
   TFTPMirrorOperation MirrorOperation = TFTPMirrorOperation::moLocalToRemote;
-  std::string LocalDir, RemoteDir, FileSpec;
+  TFolderName LocalDir;
+  std::string RemoteDir, FileSpec;
   // What a file written by hand leaves open: the folder or the endings that it names beside count all the same, but nothing is deleted then.
   std::optional<bool> RemoteDirSwitch, FileSpecSwitch;
   bool SpecifyRemoteDir() const { return RemoteDirSwitch.value_or(false); }
@@ -58,7 +59,7 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public 
   bool ReadRules(TRun& run);  // likewise
   void MeasureClock(TRun& run);
   TMirrorPlan MakePlan(TRun& run);
-  TMirrorPlan::TRules::TVerdict Judge(TRun& run, const std::string& path, const TMirrorEntry& entry);
+  bool IsLeftAlone(TRun& run, const std::string& path, const TMirrorEntry& entry);
   void GoOn(TRun& run);
   void Carry(TRun& run, const TMirrorStep& step);
   bool PassOver(TRun& run, const std::string& what, const Exception& failure);

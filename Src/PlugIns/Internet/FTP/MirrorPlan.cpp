@@ -72,18 +72,14 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
       if ((entry.Kind == TMirrorEntry::Folder) != folders || entry.Kind == TMirrorEntry::Other) continue;
       FRules.GoOn();
       const std::string path = Join(source, entry.Name), targetPath = Join(target, pairs[i] ? pairs[i]->Name : entry.Name);
-      const TRules::TVerdict verdict = FRules.Judge(path, entry);
-      if (verdict == TRules::Included) {
-        if (FRules.OnSource) FRules.OnSource(path);
-        const size_t before = FSteps.size();
-        Try(FSource.FullPath(path), [&] {
-          if (folders) CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
-          else CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
-        });
-        if (!pairs[i] && FSteps.size() > before) FNewNames[target].push_back(entry.Name);
-      } else if (verdict == TRules::Missing && pairs[i]) {
-        isPaired[size_t(pairs[i] - to.data())] = false;  // there is no such thing in the source, as far as the mirror is concerned
-      }
+      if (FRules.IsLeftAlone(path, entry)) continue;
+      if (FRules.OnSource) FRules.OnSource(path);
+      const size_t before = FSteps.size();
+      Try(FSource.FullPath(path), [&] {
+        if (folders) CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
+        else CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
+      });
+      if (!pairs[i] && FSteps.size() > before) FNewNames[target].push_back(entry.Name);
     }
   }
   const bool hasOrphans = std::ranges::find(isPaired, false) != isPaired.end();
@@ -155,7 +151,7 @@ bool TMirrorPlan::IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) cons
 bool TMirrorPlan::Delete(const std::optional<std::string>& folder, const std::string& target, const TMirrorEntry& entry,
                          std::vector<TMirrorStep>& steps) {
   FRules.GoOn();
-  if (FRules.Judge(target, entry) == TRules::LeftAlone) return false;
+  if (FRules.IsLeftAlone(target, entry)) return false;
   bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink, isEmpty = true;
   if (isFolder) {
     const std::vector<TMirrorEntry> children = FTarget.ListToDelete(target);

@@ -54,8 +54,7 @@ class TMirrorPlan {
     int64_t SourceClock = 0, TargetClock = 0;  // how many seconds the times of a side are ahead
   };
   struct TRules {
-    enum TVerdict { Included, Missing, LeftAlone };  // as if the source didn't have it; neither brought nor taken away
-    std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
+    std::function<bool(const std::string& path, const TMirrorEntry& entry)> IsLeftAlone;  // neither brought nor taken away
     std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides
     std::function<bool(const std::string& path, const Exception& failure)> PassOver;  // false: the failure ends the comparison

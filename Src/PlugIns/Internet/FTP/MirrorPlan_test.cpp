@@ -50,11 +50,7 @@ std::string Plan(const TCase& c) {
   if (has('!')) target.Unreadable = "d";
   target.HasNoCase = has('c');
   std::string failures;
-  TMirrorPlan::TRules rules{.Judge =
-                                [&](const std::string& path, const TMirrorEntry& entry) {
-                                  if (path.ends_with("missing")) return TMirrorPlan::TRules::Missing;
-                                  return path.ends_with("alone") ? TMirrorPlan::TRules::LeftAlone : TMirrorPlan::TRules::Included;
-                                },
+  TMirrorPlan::TRules rules{.IsLeftAlone = [&](const std::string& path, const TMirrorEntry&) { return path.ends_with("alone"); },
                             .GoOn = [] {},
                             .PassOver =
                                 [&](const std::string& path, const Exception&) {
@@ -110,7 +106,6 @@ TEST(MirrorPlan, BringsWhatIsMissingAndDeletesOnlyWhatIsSurplus) {
            {"a d/ d/y", "d/ d/x z", "ro!", "+a -z !d"},
            {"a", "d/ d/x z", "ro!", "+a !"},
            // What is left alone keeps its folder, too.
-           {"a missing", "missing", "ro", "+a -missing"},
            {"a alone", "alone:2@0 old/ old/x old/in/ old/in/alone b/ b/y", "ros", "+a -b/y -b -old/x"},
            {"n", "n/ n/x n/alone", "ro", " !n"},
        }) {
@@ -127,9 +122,8 @@ TEST(MirrorPlan, AListByDaysShowsOnlyTheChangesOfLaterDays) {
       source.Folders[""][0].Modified = changed;
       target.Folders[""][0].Modified = 10 * day;
       target.Folders[""][0].Precision = day;
-      const TMirrorPlan plan(
-          source, target, {.CheckDate = true, .HasArrivalTimes = true, .TargetClock = clock},
-          {.Judge = [](const std::string&, const TMirrorEntry&) { return TMirrorPlan::TRules::Included; }, .GoOn = [] {}});
+      const TMirrorPlan plan(source, target, {.CheckDate = true, .HasArrivalTimes = true, .TargetClock = clock},
+                             {.IsLeftAlone = [](const std::string&, const TMirrorEntry&) { return false; }, .GoOn = [] {}});
       EXPECT_EQ(!plan.Steps().empty(), isSent) << changed << " " << clock;
     }
   }

@@ -3,7 +3,6 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Process/CommandText.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
@@ -84,14 +83,14 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
     return FailWith(*this, {failure, e.Message()});
   }
   if (settings.Host.empty()) return FailWith(*this, {"Host is empty"});
-  if (!TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false)) return false;
+  if (!Expand("Password", options ? options->FTPPassword : Password, settings.Password, MayBeEmpty)) return false;
   if (!UseProxy) return true;
   if (ProxyType == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(ProxyType);
   settings.ProxyPort = ProxyPort;
-  return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&
-         TryExpandExpression("Proxy Username", ProxyUsername, settings.ProxyUserName, false) &&
-         TryExpandExpression("Proxy Server", ProxyServer, settings.ProxyHost, true);
+  return Expand("Proxy Password", ProxyPassword, settings.ProxyPassword, MayBeEmpty) &&
+         Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty) &&
+         Expand("Proxy Server", ProxyServer, settings.ProxyHost);
 }
 
 bool TFTPAction::Connect(TFTPConnectObject& connection) {
@@ -141,8 +140,6 @@ void TFTPAction::HookProgress(TFTPConnectObject& connection) {
                  state->Size > 0 ? int(done * 100 / state->Size) : 0);
   };
 }
-
-std::string TFTPAction::ExpandPath(const std::string& text) { return NativePath(WithoutLastBreaks(ExpandPieces(text))); }
 
 void TFTPAction::EnterFolder(const std::string& folder) {
   FFolder = folder;
@@ -221,7 +218,7 @@ void TFTPScriptRenameFile::Perform(TFTPAction& action, TFTPConnectObject& connec
 }
 
 void TFTPScriptUploadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const TFileSpec spec = ExpandSpec(action, LocalFile);
+  const TFileSpec spec = action.Expand<TFileSpec>(LocalFile);
   const std::string &source = spec.Path, target = action.Expand(RemoteFile);
   if (!spec.HasWildcards() || FileOps::IsFile(source)) {
     if (!FileOps::IsFile(source)) throw Exception("File " + source + " not found!");
@@ -250,7 +247,7 @@ void TFTPScriptUploadFile::Upload(TFTPAction& action, TFTPConnectObject& connect
 }
 
 void TFTPScriptDownloadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const std::string source = action.Expand(RemoteFile), target = action.ExpandPath(LocalFile);
+  const std::string source = action.Expand(RemoteFile), target = action.Expand(LocalFile);
   action.LogInfo("Downloading File : " + source + " to : " + target);
   const int64_t count = connection.DownloadFile(source, target, {.Overwrite = true});
   action.LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
@@ -272,8 +269,7 @@ const TClass& TFTPScriptItem::Class() {
 const TClass& TFTPScriptIntoVariable::Class() {
   using T = TFTPScriptIntoVariable;
   static const TClass& info =
-      Describe<T, TFTPScriptItem>("TFTPScriptIntoVariable").Abstract().Published<&T::VariableName>("VariableName")
-          .Names<TVariableName>().Help("Gets the answer");
+      Describe<T, TFTPScriptItem>("TFTPScriptIntoVariable").Abstract().Published<&T::VariableName>("VariableName").Help("Gets the answer");
   return info;
 }
 
@@ -337,7 +333,7 @@ const TClass& TFTPScriptFileSize::Class() {
   static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptFileSize")
       .StoredAs("ftp.script.filesize")
       .Summary("Puts the size of a file into a variable.")
-      .Published<&T::VariableName>("VariableName").Names<TVariableName>().Help("Gets the size in bytes");
+      .Published<&T::VariableName>("VariableName").Help("Gets the size in bytes");
   return info;
 }
 // clang-format on
@@ -363,16 +359,16 @@ const TClass& TFTPScriptUploadFile::Class() {
   static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptUploadFile")
       .StoredAs("ftp.script.uploadfile")
       .Summary("Sends a file.")
-      .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Help("The file here")
+      .Published<&T::LocalFile>("LocalFile").Help("The file here")
       .Published<&T::CompareFileSize>("CompareFileSize").Default(false).Help("Whether both files must have the same size then");
   return info;
 }
 // clang-format on
 
 const TClass& TFTPScriptDownloadFile::Class() {
-  static const TClass& info =
-      Describe<TFTPScriptDownloadFile, TFTPScriptUploadFile>("TFTPScriptDownloadFile").StoredAs("ftp.script.downloadfile")
-      .Summary("Fetches a file.");
+  static const TClass& info = Describe<TFTPScriptDownloadFile, TFTPScriptUploadFile>("TFTPScriptDownloadFile")
+                                  .StoredAs("ftp.script.downloadfile")
+                                  .Summary("Fetches a file.");
   return info;
 }
 
@@ -390,6 +386,21 @@ const TClass& TFTPAction::Class() {
       .StoredAs("action.ftp.script")
       .Summary("Does a few steps on an FTP server in one login: ftp.script.changedir, changeup, getcurrentdir, listdir, makedir, "
                "deletedir, uploadfile, downloadfile, renamefile, deltefile and filesize. New projects use FTP Connect and its steps.")
+      .Sample(R"(action.ftp.script
+begin
+  host = ftp.example.com
+  userid = me
+  passive = true
+  ftp.script.changedir
+  begin
+    remotedir = /www
+  end
+  ftp.script.uploadfile
+  begin
+    localfile = "%PROJECTDIR%/index.html"
+    remotefile = index.html
+  end
+end)")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(21)
       .Published<&T::UserID>("UserID")

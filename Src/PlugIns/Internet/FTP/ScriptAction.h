@@ -93,7 +93,7 @@ class TFTPScriptUploadFile : public TFTPScriptRemoteFile {
  public:
   CORVANE_CLASS(TFTPScriptUploadFile)
   void Perform(TFTPAction& action, TFTPConnectObject& connection) override;
-  std::string LocalFile;
+  TFileName LocalFile;
   bool CompareFileSize = false;
 
  private:
@@ -120,19 +120,19 @@ class TFTPAction : public TConnectionUser {
   bool Execute() override;
 
   // The action's own settings; with UseGlobalOptions those of the machine take their place in a run.
-  std::string Host, UserID, Password;
+  std::string Host, UserID;
+  TSecretText Password;
   int Port = 21;
   bool UseGlobalOptions = false, Passive = false, DetailedLogging = false;
   TIdFTPTransferType TransferType = TIdFTPTransferType::ftBinary;
   bool UseProxy = false;
-  std::string ProxyUsername, ProxyServer, ProxyPassword;
+  std::string ProxyUsername, ProxyServer;
+  TSecretText ProxyPassword;
   int ProxyPort = 0;
   TIdFtpProxyType ProxyType = TIdFtpProxyType::fpcmNone;
   std::vector<std::shared_ptr<TFTPScriptItem>> Items;
 
   // For the items.
-  std::string Expand(const std::string& text) { return ExpandExpression(text, true); }
-  std::string ExpandPath(const std::string& text);
   void Store(const TVariableName& variable, const TVariant& value) { SetVariable(variable, value); }  // if there is such a variable
   void EnterFolder(const std::string& folder);  // tells of the folder in which the connection is now
   const std::string& CurrentFolder() const { return FFolder; }

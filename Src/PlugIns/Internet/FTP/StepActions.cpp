@@ -2,6 +2,7 @@
 
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Masks.h"
 
 namespace Brantex {
@@ -10,7 +11,7 @@ namespace Brantex {
 
 bool TFTPChangeDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string folder;
-  if (!TryExpandExpression("Remote directory", RemoteDir, folder, true)) return false;
+  if (!Expand("Remote directory", RemoteDir, folder)) return false;
   return Attempt("Change directory failed.", [&] {
     connection.ChangeDir(folder);
     LogSuccess("Changed directory to " + folder);
@@ -38,7 +39,7 @@ static bool IsFolder(TFTPConnectObject& connection, const std::string& name) {
 
 bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("New directory name", NewDirectory, name, true)) return false;
+  if (!Expand("New directory name", NewDirectory, name)) return false;
   try {
     connection.Client().MakeFolder(name);
     return LogSuccess("New directory created: " + name), true;
@@ -52,7 +53,7 @@ bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandRemoteFolder(*this, "Directory name", Directory, name)) return false;
+  if (!Expand("Directory name", Directory, name, Vanishes)) return false;
   return Attempt("Directory deletion failed: " + name, [&] {
     connection.DeleteDir(name, Recursive);
     LogSuccess("Directory Deleted: " + name);
@@ -94,7 +95,7 @@ static std::string ListText(TFTPConnectObject& connection, const std::string& sp
 
 bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string spec;
-  if (!TryExpandExpression("File spec", FileSpec, spec, false)) return false;
+  if (!Expand("File spec", FileSpec, spec, MayBeEmpty)) return false;
   return Attempt("List directory failed.", [&] {
     std::string listing;
     for (const std::string& line : Text::SplitLines(ListText(connection, spec, DetailedListing))) listing += line + "\r\n";
@@ -108,7 +109,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("File Name", FileName, name, true)) return false;
+  if (!Expand("File Name", FileName, name)) return false;
   return Attempt("File deletion failed: " + name, [&] {
     connection.Client().DeleteFile(name);
     LogSuccess("File deleted: " + name);
@@ -117,7 +118,7 @@ bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPRenameFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string from, to;
-  if (!TryExpandExpression("File Name", FileName, from, true) || !TryExpandExpression("New Name", NewName, to, true)) return false;
+  if (!Expand("File Name", FileName, from) || !Expand("New Name", NewName, to)) return false;
   return Attempt("File rename failed: " + from, [&] {
     connection.Client().Rename(from, to);
     LogSuccess("File Renamed from " + from + " to " + to);
@@ -126,7 +127,7 @@ bool TFTPRenameFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPGetFileSizeAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!TryExpandExpression("File name", FileName, name, true)) return false;
+  if (!Expand("File name", FileName, name)) return false;
   return Attempt("Get file size failed.", [&] {
     const auto size = connection.Client().SizeOf(name);
     if (!size) throw Exception("The server names no size: there may be no such file.");
@@ -164,8 +165,7 @@ void TFTPSendCMDAction::GetHiddenProperties(TStrings& list) {
 
 bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string command, expected;
-  if (!TryExpandExpression("Command", TheCMD, command, true) || !TryExpandExpression("Response", ResponseCode, expected, false))
-    return false;
+  if (!Expand("Command", TheCMD, command) || !Expand("Response", ResponseCode, expected, MayBeEmpty)) return false;
   LogInfo("Sending command: " + WithoutPassword(command));
   try {
     const TFtpReply reply = connection.Client().SendToTheEnd(command);
@@ -236,6 +236,11 @@ const TClass& TFTPChangeDirAction::Class() {
       .Title("FTP Change Directory")
       .StoredAs("action.ftp.changedir")
       .Summary("Goes to another folder of an FTP server, for the actions that follow.")
+      .Sample(R"(action.ftp.changedir
+begin
+  connectionname = MyServer
+  remotedir = /www
+end)")
       .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
   return info;
 }
@@ -266,6 +271,12 @@ const TClass& TFTPDeleteDirAction::Class() {
       .Title("FTP Delete Directory")
       .StoredAs("action.ftp.dir.delete")
       .Summary("Deletes a folder of an FTP server.")
+      .Sample(R"(action.ftp.dir.delete
+begin
+  connectionname = MyServer
+  directory = old
+  recursive = true
+end)")
       .Published<&T::Directory>("Directory").Caption("Directory name")
       .Published<&T::Recursive>("Recursive").Default(false).Help("With all that is in it");
   return info;
@@ -287,6 +298,12 @@ const TClass& TFTPRenameFileAction::Class() {
       .Title("FTP Rename File")
       .StoredAs("action.ftp.file.rename")
       .Summary("Renames or moves a file on an FTP server.")
+      .Sample(R"(action.ftp.file.rename
+begin
+  connectionname = MyServer
+  filename = reports/new.csv
+  newname = reports/today.csv
+end)")
       .Published<&T::FileName>("FileName").Caption("File name")
       .Published<&T::NewName>("NewName").Caption("New name")
           .Help("The whole new path: a bare name moves the file into the folder in which the connection is");
@@ -307,6 +324,12 @@ const TClass& TFTPGetFileSizeAction::Class() {
       .Title("FTP Get File Size")
       .StoredAs("action.ftp.file.getsize")
       .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
+      .Sample(R"(action.ftp.file.getsize
+begin
+  connectionname = MyServer
+  filename = reports/today.csv
+  mwvariable = NAME
+end)")
       .Published<&T::FileName>("FileName").Caption("File name")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the size in bytes");
   return info;
@@ -318,6 +341,11 @@ const TClass& TFTPGetRemoteDirAction::Class() {
       .Title("FTP Get Remote Directory")
       .StoredAs("action.ftp.remotdir.get")
       .Summary("Puts the folder in which an FTP connection is into a variable.")
+      .Sample(R"(action.ftp.remotdir.get
+begin
+  connectionname = MyServer
+  mwvariable = NAME
+end)")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
@@ -328,6 +356,12 @@ const TClass& TFTPListDirAction::Class() {
       .Title("FTP List Directory")
       .StoredAs("action.ftp.dir.list")
       .Summary("Lists the folder in which an FTP connection is, in the log or in a variable.")
+      .Sample(R"(action.ftp.dir.list
+begin
+  connectionname = MyServer
+  filespec = *.zip
+  mwvariable = NAME
+end)")
       .Published<&T::FileSpec>("FileSpec").Caption("File spec")
           .Help("Which files, such as *.zip; empty: all files and folders. Some servers know no masks")
       .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
@@ -350,6 +384,12 @@ const TClass& TFTPSendCMDAction::Class() {
       .Title("FTP Send Command")
       .StoredAs("action.ftp.sendcmd")
       .Summary("Sends any command to an FTP server.")
+      .Sample(R"(action.ftp.sendcmd
+begin
+  connectionname = MyServer
+  thecmd = "SITE CHMOD 644 index.html"
+  responsecode = 200
+end)")
       .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as \"SITE CHMOD 644 index.html\"")
       .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code")
           .Help("The one code that counts as success, such as 200. Empty: any answer does; a refusal is a warning");
@@ -362,7 +402,16 @@ const TClass& TFTPCheckIfConnectedAction::Class() {
       .Title("FTP Check If Connected").HelpPage(5800)
       .StoredAs("action.ftp.connection.check")
       .Summary("Connects again when an FTP connection was lost, and only then runs its children, such as FTP Change Directory.")
-      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Sample(R"(action.ftp.connection.check
+begin
+  connectionname = MyServer
+  action.ftp.changedir
+  begin
+    connectionname = MyServer
+    remotedir = /www
+  end
+end)")
+      .Published<&T::ConnectionName>("ConnectionName").Category(TFTPConnectObject::kCategory).Caption("Connection")
       .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
           .Help("Fail in place of connecting again");
   return info;

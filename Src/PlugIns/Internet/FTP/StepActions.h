@@ -131,7 +131,7 @@ class TFTPCheckIfConnectedAction : public TConnectionUser, public IDecisionActio
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
 
   bool FailIfNotConnected = false;
-  std::string ConnectionName;
+  TConnectionName ConnectionName;
 
  private:
   bool Check(TFTPConnectObject& connection);

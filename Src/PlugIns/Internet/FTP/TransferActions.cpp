@@ -3,6 +3,7 @@
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
@@ -131,7 +132,7 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const TFileSpec& s
 
 TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
   std::string name;
-  if (!TryExpandExpression("File Set", FileSetName, name, false) || name.empty()) throw Exception("FileSet Name not specified!");
+  if (!Expand("File Set", FileSetName, name, MayBeEmpty) || name.empty()) throw Exception("FileSet Name not specified!");
   TAcquiredObject<IMwFileSet> set(GetProjectObjectService(), name, "FileSetObject");
   if (!set) throw Exception("Could not find File Set: " + name);
   const std::string base = JoinRemotePath(set->GetExpandedBaseDirectory(), "");
@@ -147,12 +148,12 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
 
 bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string remoteFile, folder;
-  TFileSpec spec;
-  if (!TryExpandPath(*this, "Remote filename", RemoteFile, remoteFile, false) ||
-      (UseFileSpec && (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) ||
-                       !TryExpandSpec(*this, "Filespec", FileSpec, spec, true, FileOps::AsFolder(folder))))) {
+  TExpandedText files;
+  if (!Expand("Remote filename", RemoteFile, remoteFile, MayBeEmpty) ||
+      (UseFileSpec && (!Expand("Local upload directory", LocalDir, folder, NotRoot) || !Expand("Filespec", FileSpec, files)))) {
     return false;
   }
+  const TFileSpec spec = TFileSpec::Of(files, FileOps::AsFolder(folder));
   FFailures = 0;
   return Attempt("Upload failed.",
                  [&] {
@@ -239,14 +240,14 @@ const TClass& TFTPUploadFileAction::Class() {
       .Summary("Sends files to the folder of an FTP server in which the connection is.")
       .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
           .Help("true: the files of localdir that match filespec; false: those of the file set")
-      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory").Help("The folder that holds the files")
+      .Published<&T::LocalDir>("LocalDir").Caption("Local directory").Help("The folder that holds the files")
       .Published<&T::FileSpec>("FileSpec").Caption("Filename or file spec")
           .Help("A file in localdir or a mask such as *.zip; hidden files count, too. The name of a folder sends none of its files")
       .Published<&T::Recursive>("Recursive").Default(false)
           .Help("Also the files of all folders below that match filespec; their folders are made on the server")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename")
           .Help("Another name on the server, for a single file; with / at its end a folder for it")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set").Help("Counts only with usefilespec = false")
+      .Published<&T::FileSetName>("FileSetName").Caption("File set").Help("Counts only with usefilespec = false")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true).Caption("Fail if no files to upload")
       .Section("Without effect")
       .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false).Help("Has no effect").NoEffect()
@@ -269,8 +270,8 @@ const TClass& TFTPUploadFileAction::Class() {
 bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (IsAborted()) return false;
   std::string remote, folder, name;
-  if (!TryExpandExpression("Remote filename", FileName, remote, true) || !TryExpandPath(*this, "Download directory", DownloadDir, folder) ||
-      (!UseFileName && !TryExpandPath(*this, "Local filename", DownloadFileName, name))) {
+  if (!Expand("Remote filename", FileName, remote) || !Expand("Download directory", DownloadDir, folder) ||
+      (!UseFileName && !Expand("Local filename", DownloadFileName, name))) {
     return false;
   }
   if (name.ends_with('/')) name += remote.substr(remote.rfind('/') + 1);  // a folder
@@ -305,8 +306,15 @@ const TClass& TFTPDownloadFileAction::Class() {
       .Title("FTP Download file")
       .StoredAs("action.ftp.file.download")
       .Summary("Fetches a file from an FTP server.")
+      .Sample(R"(action.ftp.file.download
+begin
+  connectionname = MyServer
+  filename = reports/today.csv
+  downloaddir = "%PROJECTDIR%/reports"
+  downloadfilename = today.csv
+end)")
       .Published<&T::FileName>("FileName").Caption("Filename").Help("A single file on the server, such as reports/today.csv")
-      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>().Caption("Download directory").Help("The folder for it here")
+      .Published<&T::DownloadDir>("DownloadDir").Caption("Download directory").Help("The folder for it here")
       .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename")
           .Help("Save it under the name in filename, its folders included; otherwise downloadfilename counts")
       .Published<&T::DownloadFileName>("DownloadFileName").Caption("Local filename")

@@ -37,11 +37,13 @@ class TFTPTransferAction : public TFTPBaseAction, public IMwTimeoutTarget {
 class TFTPUploadFileAction : public TFTPTransferAction {
  public:
   CORVANE_CLASS(TFTPUploadFileAction)
-  std::string GetFormattedDescription() override { return DescriptionWith(UseFileSpec ? FileSpec : FileSetName); }
+  std::string GetFormattedDescription() override { return DescriptionWith(UseFileSpec ? std::string(FileSpec) : FileSetName); }
   bool Validate(TMwActionValidationError& error) override;
 
   bool UseFileSpec = true, Recursive = false, FailIfNoFiles = true;
-  std::string LocalDir, FileSpec, RemoteFile, FileSetName;
+  TFolderName LocalDir;
+  TPathText FileSpec, RemoteFile;
+  TFileSetName FileSetName;
 
   // Stored for the projects that have them; an upload always transfers every file.
   bool CheckFileSizes = false, RetryIfUploadFails = false, ThrottleUpload = false, UpdateOnly = false;
@@ -74,7 +76,9 @@ class TFTPDownloadFileAction : public TFTPTransferAction {
   CORVANE_CLASS(TFTPDownloadFileAction)
   std::string GetFormattedDescription() override { return DescriptionWith(FileName); }
 
-  std::string FileName, DownloadDir, DownloadFileName;
+  std::string FileName;
+  TFolderName DownloadDir;
+  TPathText DownloadFileName;
   bool UseFileName = false, AllowResume = false, AllowOverwrite = false;
 
  protected:

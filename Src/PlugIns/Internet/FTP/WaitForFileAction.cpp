@@ -1,5 +1,7 @@
 #include "PlugIns/Internet/FTP/WaitForFileAction.h"
 
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
 
 void TFTPWaitForFileAction::SignalStop() {
@@ -37,8 +39,8 @@ void TFTPWaitForFileAction::InitialiseWaitFunction() {
 void TFTPWaitForFileAction::Acquire() {
   std::string name;
   if (ConnectionName.empty()) throw EWaitException("Error : No FTP connection specified.");
-  if (!TryExpandExpression("Connection Name", ConnectionName, name, true)) throw EWaitException("Could not expand connection name.");
-  if (!TryExpandExpression("File Name", FileName, FFile, true)) throw EWaitException("Could not expand file name.");
+  if (!Expand("Connection Name", ConnectionName, name)) throw EWaitException("Could not expand connection name.");
+  if (!Expand("File Name", FileName, FFile)) throw EWaitException("Could not expand file name.");
   auto connection =
       std::make_unique<TUsedConnection>(GetProjectObjectService(), name, TFTPConnectObject::kCategory);  // another branch may use it
   if (!*connection) throw EWaitException("Connection object not found: " + ConnectionName);
@@ -111,7 +113,18 @@ const TClass& TFTPWaitForFileAction::Class() {
       .Title("FTP Wait For File").HelpPage(5800, "Plugins\\FTPWaitFor.html")
       .StoredAs("action.ftp.waitforfile")
       .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing. Then it runs its children.")
-      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Sample(R"(action.ftp.waitforfile
+begin
+  connectionname = MyServer
+  filename = reports/today.csv
+  enabletimeout = true
+  timeout = 600
+  action.group
+  begin
+    description = "What to do when it is there"
+  end
+end)")
+      .Published<&T::ConnectionName>("ConnectionName").Category(TFTPConnectObject::kCategory).Caption("Connection")
           .Help("Its name, as the FTP Connect action has it")
       .Published<&T::FileName>("FileName").Caption("File to wait for")
       .Published<&T::WaitType>("WaitType").Default(TFTPWaitType::wfFileExists).Caption("Wait for")

@@ -17,7 +17,8 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
   void SignalStop() override;
   void Terminate() override;
 
-  std::string ConnectionName, FileName;
+  TConnectionName ConnectionName;
+  std::string FileName;
   TFTPWaitType WaitType = TFTPWaitType::wfFileExists;
   bool FailIfDoesntExist = false, AutoReConnect = false;
 

@@ -1,5 +1,7 @@
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
+#include "Core/ProjectObjects/Service.h"
+
 namespace Brantex {
 
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {
@@ -53,7 +55,7 @@ const TClass& TSFTPBaseAction::Class() {
   using T = TSFTPBaseAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPBaseAction")
       .Abstract()
-      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TSFTPConnectionObject::kCategory)
+      .Published<&T::ConnectionName>("ConnectionName").Category(TSFTPConnectionObject::kCategory)
           .Caption("Connection").Help("Its name, as the SFTP Connect action has it")
       .Public<&T::AutoReConnect>("TryReconnect");
   return info;

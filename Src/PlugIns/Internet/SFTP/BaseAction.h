@@ -20,7 +20,7 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
   CORVANE_CLASS(TSFTPBaseAction)
   bool Execute() override;
 
-  std::string ConnectionName;
+  TConnectionName ConnectionName;
   bool AutoReConnect = false;
 
  protected:

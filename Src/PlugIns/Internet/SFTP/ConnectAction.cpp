@@ -35,11 +35,10 @@ bool TSFTPConnectAction::Execute() {
 
 bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   std::string host, user, password, keyFile, keyPassword, serverKey;
-  if (!TryExpandExpression("Hostname", Hostname, host, true) || !TryExpandExpression("UserName", UserName, user, true) ||
-      !TryExpandSecret(*this, "Password", Token, password, false) ||
-      !TryExpandExpression("PrivateKeyFile", PrivateKeyFile, keyFile, false) ||
-      !TryExpandSecret(*this, "PrivateKeyPassword", PrivateToken, keyPassword, false) ||
-      !TryExpandExpression("ExpectedServerKey", ServerPublicKey, serverKey, false)) {
+  if (!Expand("Hostname", Hostname, host) || !Expand("UserName", UserName, user) || !Expand("Password", Token, password, MayBeEmpty) ||
+      !Expand("PrivateKeyFile", PrivateKeyFile, keyFile, MayBeEmpty) ||
+      !Expand("PrivateKeyPassword", PrivateToken, keyPassword, MayBeEmpty) ||
+      !Expand("ExpectedServerKey", ServerPublicKey, serverKey, MayBeEmpty)) {
     return false;
   }
   LogInfo("Connecting to " + host + " on port " + std::to_string(Port));
@@ -104,6 +103,24 @@ const TClass& TSFTPConnectAction::Class() {
       .Title("SFTP Connect", "ssh scp").HelpPage(9650)
       .StoredAs("action.sftp.connect")
       .Summary("Connects to an SFTP server, for the SFTP actions that follow.")
+      .Sample(R"(action.sftp.connect
+begin
+  connectionname = MyServer
+  hostname = sftp.example.com
+  username = me
+  privatekeyfile = "%HOME%/.ssh/id_ed25519"
+  serverpublickey = "SHA256:..."
+end
+action.sftp.file.upload
+begin
+  connectionname = MyServer
+  sourcefile = "%PROJECTDIR%/file.txt"
+  destinationfile = "folder/"
+end
+action.sftp.disconnect
+begin
+  connectionname = MyServer
+end)")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("ConnectionName").Caption("Connection name")
           .Help("A name of your choice, by which the other SFTP actions find the connection")
       .Section("Server")
@@ -116,7 +133,7 @@ const TClass& TSFTPConnectAction::Class() {
       .Section("Authentication")
       .Published<&T::UserName>("UserName").Caption("Username")
       .Published<&T::Token>("Token").Encrypted().Hidden().Caption("Password")
-      .Published<&T::PrivateKeyFile>("PrivateKeyFile").Names<TFileName>().Caption("Private key file")
+      .Published<&T::PrivateKeyFile>("PrivateKeyFile").Caption("Private key file")
           .Help("In place of the password: a key of OpenSSH, OpenSSL or PuTTY, such as %HOME%/.ssh/id_ed25519 (~ isn't known here)")
       .Published<&T::PrivateToken>("PrivateToken").Encrypted().Hidden().Caption("Private key password")
       .Section("Options")

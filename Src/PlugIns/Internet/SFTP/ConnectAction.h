@@ -17,7 +17,11 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   const std::string& GetConnectionName() const { return FPlace.Name(); }
   void SetConnectionName(const std::string& value) { FPlace.SetName(value); }
 
-  std::string Hostname, UserName, Token, PrivateKeyFile, PrivateToken, ServerPublicKey;
+  std::string Hostname, UserName;
+  TSecretText Token;
+  TFileName PrivateKeyFile;
+  TSecretText PrivateToken;
+  std::string ServerPublicKey;
   int Port = 22, KeepAlivePeriod = 10000, SocketTimeout = 10000;
   bool CachePublicKey = false, KeepAlive = true, FallbackToHighest = true, DisableCompression = false, ForceCompression = false;
   bool EnableLegacyKeyExchangeAlgorithms = true, VerboseLogging = false;

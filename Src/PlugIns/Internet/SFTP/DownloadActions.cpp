@@ -19,7 +19,7 @@ const TClass& TSFTPDownloadBaseAction::Class() {
 
 bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote;
-  if (!TryExpandPath(*this, "LocalFile", LocalFile, local) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true)) return false;
+  if (!Expand("LocalFile", LocalFile, local) || !Expand("RemoteFile", RemoteFile, remote)) return false;
   std::filesystem::path file = local;
   // What doesn't exist yet is a folder when its name has no extension.
   const bool isFolder = TPathUtils::DirectoryExists(file.string()) ||
@@ -43,8 +43,14 @@ const TClass& TSFTPDownloadFileAction::Class() {
       .Title("SFTP Download File").HelpPage(9720)
       .StoredAs("action.sftp.file.download")
       .Summary("Fetches a file from an SFTP server.")
+      .Sample(R"(action.sftp.file.download
+begin
+  connectionname = MyServer
+  remotefile = reports/today.csv
+  localfile = "%PROJECTDIR%/today.csv"
+end)")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
-      .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Caption("Local file or directory")
+      .Published<&T::LocalFile>("LocalFile").Caption("Local file or directory")
           .Help("The file here or a folder for it. A new name without an extension, such as Makefile, becomes a folder");
   return info;
 }
@@ -52,8 +58,8 @@ const TClass& TSFTPDownloadFileAction::Class() {
 
 bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote, mask;
-  if (!TryExpandPath(*this, "LocalPath", LocalPath, local) || !TryExpandExpression("RemotePath", RemotePath, remote, true) ||
-      !TryExpandExpression("RemoteMask", RemoteMask, mask, false)) {
+  if (!Expand("LocalPath", LocalPath, local) || !Expand("RemotePath", RemotePath, remote) ||
+      !Expand("RemoteMask", RemoteMask, mask, MayBeEmpty)) {
     return false;
   }
   return Attempt("", [&] { connection.DownloadFiles(remote, local, {.Mask = mask, .Recursive = Recursive}, Overwrite, CaseConvert); });
@@ -66,7 +72,14 @@ const TClass& TSFTPDownloadFilesAction::Class() {
       .Title("SFTP Download Files").HelpPage(9730)
       .StoredAs("action.sftp.files.download")
       .Summary("Fetches the files of a folder from an SFTP server.")
-      .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
+      .Sample(R"(action.sftp.files.download
+begin
+  connectionname = MyServer
+  remotepath = reports
+  remotemask = *.csv
+  localpath = "%PROJECTDIR%/reports"
+end)")
+      .Published<&T::LocalPath>("LocalPath").Caption("Local path")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
       .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all folders below, too")

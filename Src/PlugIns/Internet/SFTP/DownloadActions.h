@@ -15,7 +15,8 @@ class TSFTPDownloadFileAction : public TSFTPDownloadBaseAction {
  public:
   CORVANE_CLASS(TSFTPDownloadFileAction)
   std::string GetFormattedDescription() override { return DescriptionWith("- [" + LocalFile + "] <- [" + RemoteFile + "]"); }
-  std::string RemoteFile, LocalFile;
+  std::string RemoteFile;
+  TFileName LocalFile;
 
  protected:
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
@@ -27,7 +28,8 @@ class TSFTPDownloadFilesAction : public TSFTPDownloadBaseAction {
   std::string GetFormattedDescription() override {
     return DescriptionWith(" - [" + LocalPath + "] <- [" + RemotePath + "(" + RemoteMask + ")]");
   }
-  std::string LocalPath, RemotePath, RemoteMask;
+  TFolderName LocalPath;
+  std::string RemotePath, RemoteMask;
   bool Recursive = false;
   TSFTPCaseConversion CaseConvert = TSFTPCaseConversion::ccNone;
 

@@ -61,7 +61,7 @@ const std::map<std::string, TReader>& Readers() {
 
 bool TSFTPFileAttributesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string file;
-  if (!TryExpandExpression("RemoteFile", RemoteFile, file, true)) return false;
+  if (!Expand("RemoteFile", RemoteFile, file)) return false;
   bool result = true;
   const bool isDone = Attempt("", [&] {
     const TSftpAttributes attributes = connection.RetrieveAttributes(file);
@@ -110,6 +110,12 @@ const TClass& TSFTPFileAttributesAction::Class() {
       .Title("SFTP File Attributes")
       .StoredAs("action.sftp.file.attributes")
       .Summary("Puts what an SFTP server knows of a file into variables.")
+      .Sample(R"(action.sftp.file.attributes
+begin
+  connectionname = MyServer
+  remotefile = reports/today.csv
+  attributevariablepairs = "size=NAME"
+end)")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::AttributeVariablePairs>("AttributeVariablePairs")
           .Help("One a line, attribute=VARIABLE: size, last modified time, owner id, group id, is directory, user read, group write, "

@@ -18,7 +18,7 @@ uint32_t TSFTPCreateDirectoryAction::Permissions() const {
 
 bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string name;
-  if (!TryExpandExpression("NewDirectoryName", NewDirectoryName, name, true)) return false;
+  if (!Expand("NewDirectoryName", NewDirectoryName, name)) return false;
   return Attempt("Error : ", [&] {
     if (!connection.CreateDirectory(name, FailIfDirectoryExists, Permissions())) LogInfo("Exists already, left as it is : " + name);
   });
@@ -51,7 +51,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
 
 bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
-  if (!TryExpandRemoteFolder(*this, "Path", Path, path)) return false;
+  if (!Expand("Path", Path, path, Vanishes)) return false;
   return Attempt("Removed Directory failed : ", [&] {
     connection.RemoveDirectory(path, FailIfNotEmpty);
     LogSuccess("Remote directory [" + path + "] removed");
@@ -65,6 +65,11 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
       .Title("SFTP Remove Directory")
       .StoredAs("action.sftp.directory.remove")
       .Summary("Removes a folder of an SFTP server.")
+      .Sample(R"(action.sftp.directory.remove
+begin
+  connectionname = MyServer
+  path = old
+end)")
       .Published<&T::Path>("Path").Caption("Remote path")
       .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true).Caption("Fail if not empty").Help("Otherwise all that is in it goes too")
       .Public<&T::GetRecursive, &T::SetRecursive>("Recursive");
@@ -76,7 +81,7 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
 
 bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string file;
-  if (!TryExpandExpression("RemoteFile", RemoteFile, file, true)) return false;
+  if (!Expand("RemoteFile", RemoteFile, file, Vanishes)) return false;
   return Attempt("Remove File failed : ", [&] { connection.RemoveRemoteFile(file, FailIfFileNotFound); });
 }
 
@@ -87,6 +92,11 @@ const TClass& TSFTPRemoveFileAction::Class() {
       .Title("SFTP Remove File")
       .StoredAs("action.sftp.file.remove")
       .Summary("Removes a file of an SFTP server.")
+      .Sample(R"(action.sftp.file.remove
+begin
+  connectionname = MyServer
+  remotefile = reports/old.csv
+end)")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Default(true).Caption("Fail if remote file does not exist");
   return info;
@@ -95,8 +105,7 @@ const TClass& TSFTPRemoveFileAction::Class() {
 
 bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask;
-  if (!TryExpandRemoteFolder(*this, "RemotePath", RemotePath, path) || !TryExpandExpression("RemoteMask", RemoteMask, mask, true))
-    return false;
+  if (!Expand("RemotePath", RemotePath, path, Vanishes) || !Expand("RemoteMask", RemoteMask, mask)) return false;
   return Attempt("Remove failed : ", [&] { connection.RemoveRemoteFiles(path, {mask, CaseSensitive, Recursive}); });
 }
 
@@ -107,6 +116,12 @@ const TClass& TSFTPRemoveFilesAction::Class() {
       .Title("SFTP Remove Files")
       .StoredAs("action.sftp.files.remove")
       .Summary("Removes the files of a folder of an SFTP server.")
+      .Sample(R"(action.sftp.files.remove
+begin
+  connectionname = MyServer
+  remotepath = reports
+  remotemask = *.tmp
+end)")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.tmp; * for all")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive")
@@ -118,8 +133,7 @@ const TClass& TSFTPRemoveFilesAction::Class() {
 
 bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string oldFile, newFile;
-  if (!TryExpandExpression("OldRemoteFile", OldRemoteFile, oldFile, true) ||
-      !TryExpandExpression("NewRemoteFile", NewRemoteFile, newFile, true)) {
+  if (!Expand("OldRemoteFile", OldRemoteFile, oldFile) || !Expand("NewRemoteFile", NewRemoteFile, newFile)) {
     return false;
   }
   return Attempt("Rename failed : ", [&] { connection.RenameRemoteFile(oldFile, newFile, Overwrite); });
@@ -132,6 +146,12 @@ const TClass& TSFTPRenameFileAction::Class() {
       .Title("SFTP Rename File")
       .StoredAs("action.sftp.file.rename")
       .Summary("Renames or moves a file on an SFTP server.")
+      .Sample(R"(action.sftp.file.rename
+begin
+  connectionname = MyServer
+  oldremotefile = reports/new.csv
+  newremotefile = reports/today.csv
+end)")
       .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
       .Published<&T::NewRemoteFile>("NewRemoteFile").Caption("New remote file name")
           .Help("The whole new path: a bare name moves the file into the login folder")
@@ -142,8 +162,7 @@ const TClass& TSFTPRenameFileAction::Class() {
 
 bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string source, destination;
-  if (!TryExpandExpression("Source", Source, source, true) || !TryExpandExpression("Destination", Destination, destination, true))
-    return false;
+  if (!Expand("Source", Source, source) || !Expand("Destination", Destination, destination)) return false;
   return Attempt("Remote Copy failed : ", [&] {
     connection.RemoteFileCopy(source, destination, AllowOverwrite);
     LogSuccess("[" + source + "] copied to [" + destination + "]");
@@ -157,6 +176,12 @@ const TClass& TSFTPCopyRemoteFileAction::Class() {
       .Title("SFTP Copy Remote File")
       .StoredAs("action.sftp.remotefile.copy")
       .Summary("Copies a file on an SFTP server, when the server can do that.")
+      .Sample(R"(action.sftp.remotefile.copy
+begin
+  connectionname = MyServer
+  source = reports/today.csv
+  destination = reports/copy.csv
+end)")
       .Published<&T::Source>("Source").Caption("Source file")
       .Published<&T::Destination>("Destination").Caption("Destination file")
       .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Overwrite");
@@ -166,7 +191,7 @@ const TClass& TSFTPCopyRemoteFileAction::Class() {
 
 bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string link, target;
-  if (!TryExpandExpression("LinkPath", LinkPath, link, true) || !TryExpandExpression("TargetPath", TargetPath, target, true)) return false;
+  if (!Expand("LinkPath", LinkPath, link) || !Expand("TargetPath", TargetPath, target)) return false;
   return Attempt("", [&] {
     if (connection.CreateSymLink(link, target, FailIfLinkExists)) LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
   });
@@ -179,6 +204,12 @@ const TClass& TSFTPCreateSymlinkAction::Class() {
       .Title("SFTP Create Symlink")
       .StoredAs("action.sftp.symlink.create")
       .Summary("Makes a symbolic link on an SFTP server.")
+      .Sample(R"(action.sftp.symlink.create
+begin
+  connectionname = MyServer
+  linkpath = current
+  targetpath = releases/5
+end)")
       .Published<&T::LinkPath>("LinkPath").Caption("Link path").Help("The path where the symlink is created")
       .Published<&T::TargetPath>("TargetPath").Caption("Target path").Help("The path the symlink points to")
       .Published<&T::FailIfLinkExists>("FailIfLinkExists").Default(true).Caption("Fail if link exists");
@@ -190,8 +221,8 @@ const TClass& TSFTPCreateSymlinkAction::Class() {
 
 bool TSFTPListFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask, variable;
-  if (!TryExpandExpression("RemotePath", RemotePath, path, true) || !TryExpandExpression("RemoteMask", RemoteMask, mask, false) ||
-      !TryExpandExpression("LogListingToVariable", LogListingToVariable, variable, false)) {
+  if (!Expand("RemotePath", RemotePath, path) || !Expand("RemoteMask", RemoteMask, mask, MayBeEmpty) ||
+      !Expand("LogListingToVariable", LogListingToVariable, variable, MayBeEmpty)) {
     return false;
   }
   return Attempt("", [&] {
@@ -214,6 +245,12 @@ const TClass& TSFTPListFilesAction::Class() {
       .Title("SFTP List Files")
       .StoredAs("action.sftp.files.list")
       .Summary("Lists a folder of an SFTP server, in the log or in a variable.")
+      .Sample(R"(action.sftp.files.list
+begin
+  connectionname = MyServer
+  remotepath = reports
+  loglistingtovariable = NAME
+end)")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.log leaves out A.LOG")
@@ -229,7 +266,7 @@ const TClass& TSFTPListFilesAction::Class() {
 
 bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
-  if (!TryExpandExpression("Path", Path, path, true)) return false;
+  if (!Expand("Path", Path, path)) return false;
   return Attempt("", [&] {
     const TAvailableSpace space = connection.QueryAvailableSpace(path);
     const std::tuple<const char*, int64_t, const TVariableName&> values[] = {
@@ -252,6 +289,12 @@ const TClass& TSFTPQueryAvailableSpaceAction::Class() {
       .Title("SFTP Query Available Space")
       .StoredAs("action.sftp.space.query")
       .Summary("Asks an SFTP server how much space it has, and puts the answers into variables.")
+      .Sample(R"(action.sftp.space.query
+begin
+  connectionname = MyServer
+  path = /
+  unusedbytesavailabletouservariable = NAME
+end)")
       .Published<&T::Path>("Path").Caption("Remote path")
       .Published<&T::BytesOnDeviceVariable>("BytesOnDeviceVariable")
       .Published<&T::UnusedBytesOnDeviceVariable>("UnusedBytesOnDeviceVariable")
@@ -264,7 +307,7 @@ const TClass& TSFTPQueryAvailableSpaceAction::Class() {
 
 bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string user;
-  if (!TryExpandExpression("UserName", UserName, user, true)) return false;
+  if (!Expand("UserName", UserName, user)) return false;
   return Attempt("", [&] {
     const std::string path = connection.QueryHomeDirectory(user);
     if (!HomeDirPath.empty()) Store(HomeDirPath, path);
@@ -279,6 +322,12 @@ const TClass& TSFTPQueryHomeDirectoryAction::Class() {
       .Title("SFTP Query Home Directory")
       .StoredAs("action.sftp.home.query")
       .Summary("Asks an SFTP server for the home folder of a user.")
+      .Sample(R"(action.sftp.home.query
+begin
+  connectionname = MyServer
+  username = me
+  homedirpath = NAME
+end)")
       .Published<&T::UserName>("UserName").Caption("Username").Help("Whose home folder; needed")
       .Published<&T::HomeDirPath>("HomeDirPath").Caption("Save to variable");
   return info;

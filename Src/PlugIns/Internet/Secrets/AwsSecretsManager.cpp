@@ -178,17 +178,16 @@ std::string TAwsSecretsManagerClient::GetSecret(const std::string& id, const std
 bool TAWSGetSecretAction::Execute() {
   std::string region, name, version, stage, variable, profile;
   TAwsCredentials credentials;
-  if (!TryExpandExpression("Region", Region, region, AuthType != DefaultCredentials) ||
-      !TryExpandExpression("SecretName", SecretName, name, true) || !TryExpandExpression("SecretVersion", SecretVersion, version, false) ||
-      !TryExpandExpression("SecretVersionStage", SecretVersionStage, stage, false) ||
-      !TryExpandExpression("VariableName", VariableName, variable, true)) {
+  if (!Expand("Region", Region, region, AuthType != DefaultCredentials ? Required : MayBeEmpty) ||
+      !Expand("SecretName", SecretName, name) || !Expand("SecretVersion", SecretVersion, version, MayBeEmpty) ||
+      !Expand("SecretVersionStage", SecretVersionStage, stage, MayBeEmpty) || !Expand("VariableName", VariableName, variable)) {
     return false;
   }
   if (AuthType == StaticCredentials &&
       !TryExpandAll({{"AccessKey", AccessKey, credentials.AccessKeyId}, {"SecretKey", SecretKey, credentials.SecretAccessKey, true}})) {
     return false;
   }
-  if (AuthType == DefaultCredentials && !TryExpandExpression("Profile", Profile, profile, false)) return false;
+  if (AuthType == DefaultCredentials && !Expand("Profile", Profile, profile, MayBeEmpty)) return false;
   return Fetch(variable, "Getting secret from AWS...", "Error retrieving secret : ", [&](const TStoreCaller& caller) {
     return TAwsSecretsManagerClient(caller, AuthType, Text::Lower(region), credentials, profile).GetSecret(name, version, stage);
   });
@@ -210,6 +209,13 @@ const TClass& TAWSGetSecretAction::Class() {
       .Title("AWS Secret Manager - Get Secret").HelpPage(50201)
       .StoredAs("action.aws.secretsmanager.getsecret")
       .Summary("Reads a secret from AWS Secrets Manager into a variable.")
+      .Sample(R"(action.aws.secretsmanager.getsecret
+begin
+  region = eu-west-1
+  secretname = "database"
+  authtype = DefaultCredentials
+  variablename = NAME
+end)")
       .Section("Secret")
       .Published<&T::Region>("Region").Help("Such as eu-west-1")
       .Published<&T::SecretName>("SecretName").Caption("Secret name")

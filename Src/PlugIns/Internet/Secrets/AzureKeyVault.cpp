@@ -176,6 +176,13 @@ const TClass& TAzureKVGetSecretAction::Class() {
       .Title("Azure Key Vault - Get Secret").HelpPage(50200)
       .StoredAs("action.azure.kv.getsecret")
       .Summary("Reads a secret from an Azure key vault into a variable.")
+      .Sample(R"(action.azure.kv.getsecret
+begin
+  vaultname = team
+  secretname = "database"
+  authtype = atSystemManaged
+  variablename = NAME
+end)")
       .Section("Secret")
       .Published<&T::VaultName>("VaultName").Caption("Vault name")
           .Help("The first part of the vault's address: team for https://team.vault.azure.net")
@@ -186,7 +193,7 @@ const TClass& TAzureKVGetSecretAction::Class() {
       .Published<&T::TenentId>("TenentId").Caption("Tenant ID").Help("Not for a managed identity")
       .Published<&T::ClientId>("ClientId").Caption("Client ID").Help("Of the application, or of the identity that a user has assigned")
       .Published<&T::ClientSecret>("ClientSecret").Encrypted().Caption("Client secret")
-      .Published<&T::CertificateFile>("CertificateFile").Names<TFileName>().Caption("Certificate file").Help("A PFX file with its key")
+      .Published<&T::CertificateFile>("CertificateFile").Caption("Certificate file").Help("A PFX file with its key")
       .Published<&T::CertificatePassword>("CertificatePassword").Encrypted().Caption("Certificate password")
       .Published<&T::CertificateThumbprint>("CertificateThumbprint").Caption("Certificate thumbprint")
           .Help("SHA-1, in 40 hexadecimal digits: of a certificate in the store")

@@ -65,7 +65,9 @@ class TAzureKVGetSecretAction : public TGetSecretAction {
   bool Execute() override;
 
   TAzureAuthType AuthType = TAzureAuthType::atClientSecret;
-  std::string TenentId, ClientId, ClientSecret, CertificateFile, CertificatePassword, CertificateThumbprint, VaultName, SecretName;
+  std::string TenentId, ClientId, ClientSecret;
+  TFileName CertificateFile;
+  std::string CertificatePassword, CertificateThumbprint, VaultName, SecretName;
   TCertificateStoreLocation CertificateStoreLocation = TCertificateStoreLocation::CurrentUser;
   TCertificateStoreName CertificateStoreName = TCertificateStoreName::My;
 

@@ -31,7 +31,7 @@ void TGetSecretAction::KeepEverySpelling(const std::string& secret) {
 
 bool TGetSecretAction::TryExpandAll(std::initializer_list<TRequired> values) {
   for (const auto& [name, value, expanded, isSecret] : values) {
-    const bool isDone = isSecret ? TryExpandSecret(*this, name, value, expanded, true) : TryExpandExpression(name, value, expanded, true);
+    const bool isDone = isSecret ? Expand(name, TSecretText(value), expanded) : Expand(name, value, expanded);
     if (!isDone) return false;
     if (isSecret) KeepEverySpelling(expanded);
   }

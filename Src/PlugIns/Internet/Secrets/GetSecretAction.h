@@ -17,7 +17,7 @@ class TGetSecretAction : public TMwAction {
   // `failure` goes before the reason why it failed.
   bool Fetch(const std::string& variable, const std::string& announcement, const std::string& failure,
              const std::function<std::string(const TStoreCaller& caller)>& getSecret);
-  // As TryExpandExpression for several values that must not be blank.
+  // As Expand for several values that are required.
   struct TRequired {
     const char* Name;
     const std::string& Value;

@@ -172,6 +172,15 @@ const TClass& THashiCorpVaultGetSecretAction::Class() {
       .Title("HashiCorp Vault - Get Secret").HelpPage(50202)
       .StoredAs("action.hashicorp.vault.getsecret")
       .Summary("Reads a secret from a HashiCorp Vault server into a variable.")
+      .Sample(R"(action.hashicorp.vault.getsecret
+begin
+  vaultaddress = "https://vault.example.com:8200"
+  secretpath = apps/web
+  secretkey = password
+  authtype = AppRole
+  roleid = "..."
+  variablename = NAME
+end)", R"(It needs a secret, too: "corvane encrypt Build.cvp5 action.hashicorp.vault.getsecret.secretdid" makes its line.)")
       .Section("Secret")
       .Published<&T::VaultAddress>("VaultAddress").Caption("Vault address")
           .Help("With http:// or https://, such as https://vault.example.com:8200")

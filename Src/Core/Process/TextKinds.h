@@ -1,0 +1,23 @@
+#pragma once
+#include <string>
+
+#include "Core/Variables/ExpandedText.h"
+#include "Platform/ClassTable.h"
+
+// What an expanded text is for its use, by what the field's type says of it. TMwAction::Expand asks; the rules on line breaks and separators stand here.
+namespace Brantex {
+
+// Where an empty variable stands for the last name of a path, or only * follows it: its reference, as %NAME%. The folder above would be meant. In the root
+// folder alone that is what nobody means, whatever is done there.
+std::string LostNameOf(const TExpandedText& path, bool inRoot = false);
+
+// The line break that ends a program's output belongs to no name, setting or comparison; files and people get it, and a command sees for itself.
+TExpandedText ForKind(TTextKind kind, TExpandedText text);
+// Within a line such a break would part it: "%VERSION%", or %VERSION%; Before a letter it stays, since projects put one output behind another so. In a path
+// either separator parts folders, but for names of files, where a "\" is a letter.
+std::string TextFor(TTextKind kind, TExpandedText text);
+
+// One of a path's pieces.
+std::string PathOf(const TExpandedText& path, const TExpandedText::TPiece& piece);
+
+}  // namespace Brantex

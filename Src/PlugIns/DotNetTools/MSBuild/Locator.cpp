@@ -1,0 +1,52 @@
+#include "PlugIns/DotNetTools/MSBuild/Locator.h"
+
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Registry.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+constexpr const char* kNames[] = {"v2.0", "v3.0", "v3.5", "v4.0", "v12.0", "v14.0", "v15.0", "v16.0", "v17.0", "v18.0", ""};
+
+std::string FromEnvironment(const std::string& major, bool is64Bit) {
+  const std::string path = TPathUtils::Native(Environment::Get("MSBuild" + major + "Path" + (is64Bit ? "64" : "")));
+  const bool isProgram = path.empty() || Text::EndsWith(path, "msbuild.exe") || TPathUtils::FileExists(path);
+  return isProgram ? path : TPathUtils::EnsureTrailingDelimiter(path) + "MSBuild.exe";
+}
+
+std::string FromRegistry(const std::string& number) {
+  std::string folder;
+  RegGetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\MSBuild\\" + number + "\\MSBuildOverrideTasksPath", folder);
+  return folder.empty() ? "" : TPathUtils::Native(TPathUtils::EnsureTrailingDelimiter(folder)) + "msbuild.exe";
+}
+
+std::string FromFramework(const std::string& name, TMwDotNetArchitectureVer architecture) {
+  const PDotNetFrameWork framework = DotNetFrameWorkInfoService().GetFrameWorkByVersion(name);
+  const std::string path = framework ? framework->GetToolPath("msbuild.exe", TMwDotNetToolType::ttFramework, architecture) : "";
+  return TPathUtils::FileExists(path) ? path : "";
+}
+
+}  // namespace
+
+std::string TMSBuildLocator::GetMSBuildVersionName(TMSBuildVersion version) { return kNames[int(version)]; }
+
+TMSBuildVersion TMSBuildLocator::GetMSBuildVersionFromName(std::string_view name) {
+  const auto found = std::find(std::begin(kNames), std::end(kNames) - 1, name);
+  return found == std::end(kNames) - 1 ? TMSBuildVersion::v4 : TMSBuildVersion(found - kNames);
+}
+
+std::string TMSBuildLocator::Locate(TMwDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  if (version == TMSBuildVersion::vUnknown) return {};
+  const std::string name = GetMSBuildVersionName(version), number = name.substr(1);
+  std::string path = version <= TMSBuildVersion::v4 ? FromFramework(name, architecture)
+                     : version <= TMSBuildVersion::v14
+                         ? FromRegistry(number)
+                         : FromEnvironment(number.substr(0, 2), architecture == TMwDotNetArchitectureVer::ta64);
+  for (const char* program : {"msbuild", "xbuild"}) {
+    if (path.empty()) TPathUtils::SearchPath({}, program, path);
+  }
+  return path;
+}
+
+}  // namespace Brantex

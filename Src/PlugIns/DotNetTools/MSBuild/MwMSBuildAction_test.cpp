@@ -1,0 +1,104 @@
+#include "PlugIns/DotNetTools/MSBuild/MwMSBuildAction.h"
+
+#include "Core/Utils/Path.h"
+#include "PlugIns/DotNetTools/TestDotNetTools.h"
+
+namespace Brantex {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+struct TMSBuildTest : TDotNetToolsTest {
+  TMSBuildTest() {
+    MakeTool(kMSBuild);
+    WriteAll("src/a.proj", "<Project/>");
+  }
+  static constexpr const char* kMSBuild = "net/v4.0.30319/msbuild.exe";
+  std::string Arguments(const std::string& settings) {
+    std::filesystem::remove("net/v4.0.30319/arguments");
+    const std::string log = Log("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4 " + settings);
+    return std::filesystem::exists("net/v4.0.30319/arguments") ? Short(ReadAll("net/v4.0.30319/arguments")) : log;
+  }
+};
+
+TEST_F(TMSBuildTest, Switches) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"structuredlogging=false", "/v:normal|/nr:false|/nologo|/m|~/src/a.proj|"},
+      {"structuredlogging=false loglevel=llQuiet disablenodereuse=false nologo=false maxcpucount=4 targets=Build;Test "
+       "properties=\"OutDir=C:\\\\out\\\\\\n =x\\nDefines=A;B c\\nEmpty=\"",
+       "/v:quiet|/p:OutDir=C:\\out\\|/p:Defines=A%3BB c|/p:Empty=|/target:Build;Test|/m:4|~/src/a.proj|"},
+  };
+  for (const auto& [settings, arguments] : cases) {
+    EXPECT_EQ(Arguments(settings), arguments) << settings;
+  }
+  EXPECT_EQ(Short(ReadAll("net/v4.0.30319/folder")), "~/src\n");
+  MakeTool("xbuild");
+  Environment::Set("MSBuild18Path", Folder / "xbuild");
+  Log("action.msbuild.execute buildfile=src/a.proj msbuildversion=v18 structuredlogging=false");
+  EXPECT_EQ(Short(ReadAll("arguments")), "/v:normal|/nologo|~/src/a.proj|");
+}
+
+TEST_F(TMSBuildTest, TheProgramIsFoundByItsVersion) {
+  using enum TMwDotNetArchitectureVer;
+  Environment::Set("MSBuild16Path64", Folder / "sdk");
+  Environment::Set("MSBuild17Path", Folder / "tool");
+  RegSetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\MSBuild\\14.0\\MSBuildOverrideTasksPath", Folder / "14");
+  const std::tuple<TMSBuildVersion, TMwDotNetArchitectureVer, const char*> cases[] = {
+      {TMSBuildVersion::v4, ta32, "~/net/v4.0.30319/msbuild.exe"},
+      {TMSBuildVersion::v14, ta32, "~/14/msbuild.exe"},
+      {TMSBuildVersion::v16, ta64, "~/sdk/MSBuild.exe"},
+      {TMSBuildVersion::v17, ta32, "~/tool"},
+      {TMSBuildVersion::vUnknown, ta32, ""}};
+  for (const auto& [version, architecture, path] : cases)
+    EXPECT_EQ(Short(TMSBuildLocator::Locate(architecture, version)), path) << EnumName(version);
+  EXPECT_EQ(TMSBuildLocator::GetMSBuildVersionFromName("v3.5"), TMSBuildVersion::v35);
+  EXPECT_EQ(TMSBuildLocator::GetMSBuildVersionFromName("v4.5"), TMSBuildVersion::v4);
+}
+
+TEST_F(TMSBuildTest, TaggedLinesBecomeGroups) {
+  ShowsGroups = true;
+  MakeTool(
+      kMSBuild,
+      "printf '%s\\n' plain '|14|Target A' '|11|w' '|12|e' '|05|dropped' '|16|' '|13|P' '|18|failed' '|16|' '|99|?' '|xx|!' '|15|open'");
+  const std::string log = Log("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4");
+  EXPECT_THAT(
+      log,
+      HasSubstr("\nplain\n[ Target A\n? w\n! e\n]\n[ P\nfailed\n]\n? WARNING : This message was marked with unknown logging tag 99\n? ?\n"
+                "? WARNING : This message was marked with unknown logging tag xx\n? !\n[ open\n]\nok"));
+  EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4"), "Warnings=1\nErrors=1\n");
+}
+
+TEST_F(TMSBuildTest, WithoutTheLoggerMSBuildSpeaksForItself) {
+  MakeTool("net/v3.5/msbuild.exe", "echo 'a.cs: error: e'; echo ' 1 Error(s)'; exit 1");
+  DotNetFrameWorkInfoService().Refresh();
+  const std::string action = "action.msbuild.execute buildfile=src/a.proj msbuildversion=v35";
+  EXPECT_THAT(Log(action), AllOf(HasSubstr("a.cs: error: e\n"), EndsWith("msbuild.exe returned : 1\nfailed")));
+  EXPECT_EQ(Short(ReadAll("net/v3.5/arguments")), "/v:normal|/nr:false|/nologo|/m|~/src/a.proj|");
+  EXPECT_EQ(Metrics(action), "Warnings=0\nErrors=1\n");
+}
+
+TEST_F(TMSBuildTest, TheSummaryIsCounted) {
+  MakeTool(kMSBuild, "printf '\\t 12 Warning(s)\\n\\t 3 Error(s)\\nno Error(s)\\n'; exit 1");
+  EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4 structuredlogging=false"), "Warnings=12\nErrors=3\n");
+}
+
+// With the real tool, where it is installed.
+TEST_F(TMSBuildTest, ABuildThatFailsSaysWhy) {
+  std::string program;
+  if (!TPathUtils::SearchPath({}, "xbuild", program)) GTEST_SKIP() << "needs mono-xbuild";
+  WriteAll("src/a.proj",
+           "<Project DefaultTargets='A' xmlns='http://schemas.microsoft.com/developer/msbuild/2003'><Target Name='A'>"
+           "<Message Text='Hello $(Who)' Importance='high'/><Warning Text='careful'/><Error Text='no luck%0Aat all'/></Target></Project>");
+  for (const char* settings : {"", "structuredlogging=false"}) {
+    const std::string log =
+        Log(std::string("action.msbuild.execute buildfile=src/a.proj msbuildversion=v12 properties=\"Who=a;b\" ") + settings);
+    EXPECT_THAT(log, AllOf(HasSubstr("Hello a;b"), HasSubstr("careful"), HasSubstr("no luck"), EndsWith("failed"))) << settings;
+    EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v12 "), "Warnings=1\nErrors=1\n") << settings;
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

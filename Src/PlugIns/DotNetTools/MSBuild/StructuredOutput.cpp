@@ -1,0 +1,44 @@
+#include "PlugIns/DotNetTools/MSBuild/StructuredOutput.h"
+
+namespace Brantex {
+
+void TMwMSBuildStructuredOutputHelper::ProcessLine(const std::string& line) {
+  if (line.size() < 4 || line[0] != '|' || line[3] != '|') return FAction.LogInfo(line);
+  const std::string mark = line.substr(1, 2), text = line.substr(4);
+  const int64_t tag = TryStrToInt(mark, false).value_or(0);
+  if (tag == 0 || tag > 24) {
+    FAction.LogWarning("WARNING : This message was marked with unknown logging tag " + mark);
+    return FAction.LogWarning(text);
+  }
+  const auto close = [&](TStatusTag status) {
+    if (!text.empty()) FAction.LogInfo(text);
+    FAction.EndMessageGroup(status);
+  };
+  switch (tag) {
+    case 10:
+    case 22:
+    case 23:
+    case 24: return FAction.LogInfo(text);
+    case 11: return ++WarningCount, FAction.LogWarning(text);
+    case 12: return ++ErrorCount, FAction.LogError(text);
+    case 13:
+    case 14:
+    case 15: return FAction.StartMessageGroup(text, TMessageGroupType::gtMessages);
+    case 16: return FAction.EndMessageGroup(TStatusTag::Success);
+    case 17: return FAction.EndMessageGroup(TStatusTag::Error);
+    case 18:
+    case 21: return close(TStatusTag::Error);
+    case 19:
+    case 20: return close(TStatusTag::Success);
+    default: return;  // said of what nobody wants to read
+  }
+}
+
+void TMwMSBuildStructuredOutputHelper::CheckForErrorsAndWarnings(const std::string& line) {
+  for (const auto& [mark, count] : {std::pair("Warning(s)", &WarningCount), std::pair("Error(s)", &ErrorCount)}) {
+    const size_t at = line.find(mark);
+    if (at != line.npos && at > 0) *count += int(TryStrToInt(Text::Trim(line.substr(0, at - 1)), false).value_or(0));
+  }
+}
+
+}  // namespace Brantex

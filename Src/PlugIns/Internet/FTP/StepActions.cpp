@@ -10,11 +10,11 @@ namespace Brantex {
 // ---- Folders ---------------------------------------------------------------------------------------------------------------------------
 
 bool TFTPChangeDirAction::DoFTPOperation(TFTPConnectObject& connection) {
-  std::string folder;
+  TExpandedText folder;
   if (!Expand("Remote directory", RemoteDir, folder)) return false;
   return Attempt("Change directory failed.", [&] {
-    connection.ChangeDir(folder);
-    LogSuccess("Changed directory to " + folder);
+    connection.ChangeDir(folder.Text, LostNameOf(folder));
+    LogSuccess("Changed directory to " + folder.Text);
   });
 }
 
@@ -109,7 +109,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!Expand("File Name", FileName, name)) return false;
+  if (!Expand("File Name", FileName, name, Vanishes)) return false;
   return Attempt("File deletion failed: " + name, [&] {
     connection.Client().DeleteFile(name);
     LogSuccess("File deleted: " + name);
@@ -118,7 +118,7 @@ bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPRenameFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string from, to;
-  if (!Expand("File Name", FileName, from) || !Expand("New Name", NewName, to)) return false;
+  if (!Expand("File Name", FileName, from, Vanishes) || !Expand("New Name", NewName, to)) return false;
   return Attempt("File rename failed: " + from, [&] {
     connection.Client().Rename(from, to);
     LogSuccess("File Renamed from " + from + " to " + to);

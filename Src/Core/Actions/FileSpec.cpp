@@ -83,6 +83,12 @@ bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded i
   return ForEachEntry(action, spec.Path, included, walk, process, spec.IsName ? FileOps::FindByName : FileOps::Find);
 }
 
+TFileHandle OpenToCopy(const TFileSpec& source, const TFileSpec& target) {
+  const std::string folder = FileOps::FolderOf(source.Path), targetFolder = FileOps::FolderOf(target.Path);
+  const FileOps::TCopyFolders folders(source.End(folder), target.End(targetFolder), false);
+  return FileOps::OpenSource(folders.Source() + FileOps::NameOf(source.Path), targetFolder);
+}
+
 bool MirrorsWhatIsMeant(TMwAction& action, const std::string& lostInSource, const std::string& lostInTarget) {
   if (lostInSource == lostInTarget) return true;
   const bool isSource = lostInTarget.empty();

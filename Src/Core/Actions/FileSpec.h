@@ -54,6 +54,9 @@ TFileSpec OfFileSet(const std::string& file);                // what FilesOfFile
 bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
                   const std::function<bool(const FileOps::TEntry& entry)>& process);
 
+// To read what `target` gets: where that lies with another user, his links to what isn't his don't count.
+TFileHandle OpenToCopy(const TFileSpec& source, const TFileSpec& target);
+
 // Of the variables that LostNameOf names on both sides of a mirror: the same on both means the whole tree, one alone would delete too much.
 bool MirrorsWhatIsMeant(TMwAction& action, const std::string& lostInSource, const std::string& lostInTarget);
 

@@ -15,32 +15,37 @@ namespace {
 using TPiece = TExpandedText::TPiece;
 
 // Whether the "\" parts names when a folder stands before it. Before other signs it belongs to a shell, an expression or a form: \( \| \$ \n.
-bool IsSeparator(std::string_view text, size_t at) {
+bool IsSeparator(std::string_view text, size_t at, bool isQuoted) {
   const std::string_view behind = text.substr(at + 1);
   if (behind.starts_with('"'))
     return behind.size() == 1 || std::string_view(" \t\r\n;|&)").find(behind[1]) != behind.npos;  // ends the quotes
-  return behind.empty() || (!IsControlSign(text, at) && std::string_view("()|$/{}+^[];&<>`\r\n").find(behind[0]) == behind.npos);
+  if (behind.size() > 1 && behind[0] == '$' && (std::isalnum(uint8_t(behind[1])) || strchr("_{(", behind[1]))) return true;  // a name
+  const std::string_view others = isQuoted ? "()|$/{}+^[];&<>`\r\n" : "($/+^<>`\r\n";  // the shell's own signs end a name, or match some
+  return behind.empty() || (!IsControlSign(text, at) && others.find(behind[0]) == behind.npos);
 }
 
 // Follows the folders' names in a command, and writes "/" for each "\" behind one that is there.
 class TFolders {
  public:
-  void SawValue(std::string_view value) {
-    if (!FIsInPath) FIsBehindFolder = value.starts_with('/') && TPathUtils::DirectoryExists(std::string(WithoutLastBreaks(value)));
-  }
-  std::string Mended(std::string text, bool isQuoted) {
-    FIsInPath |= std::exchange(FIsBehindFolder, false) && text.starts_with('\\');
+  void SawValue(std::string_view value) { FValue = value.starts_with('/') ? std::string(value) : FValue + std::string(value); }
+  // `isHeld`: a variable has the text, as /out in DIR = %PROJECTDIR%/out. `isForm`: a "\" that begins it parts no folders.
+  std::string Mended(std::string text, bool isQuoted, bool isHeld, bool isForm = false) {
+    FIsInPath |=
+        text.starts_with('\\') && !isForm && FValue.starts_with('/') && TPathUtils::DirectoryExists(std::string(WithoutLastBreaks(FValue)));
     for (size_t at = 0; FIsInPath && at < text.size(); ++at) {
       if (text[at] != '\\') FIsInPath = !strchr(isQuoted ? "\"'\r\n" : "\"' \t\r\n;|&<>()", text[at]);
-      else if ((FIsInPath = IsSeparator(text, at))) text[at] = '/';
+      else if ((FIsInPath = IsSeparator(text, at, isQuoted))) text[at] = '/';
     }
+    FValue = isHeld ? FValue + text : "";
     return text;
   }
 
  private:
-  bool FIsBehindFolder = false, FIsInPath = false;
+  std::string FValue;  // of the variable before this place
+  bool FIsInPath = false;
 };
 
+bool IsHeld(const TPiece& piece) { return piece.Origin != TOrigin::Expression; }  // in a variable
 bool IsForeign(const TPiece& piece) { return piece.IsValue && piece.Origin >= TOrigin::Outside; }
 
 // A text of several lines that the project wrote is one of several commands.
@@ -103,7 +108,7 @@ std::vector<std::string> SplitArguments(const TExpandedText& text) {
       } else {
         TArgumentSplitter before;
         before.AddText(joined);
-        joined += folders.Mended(std::string(value), before.IsQuoted());
+        joined += folders.Mended(std::string(value), before.IsQuoted(), IsHeld(piece));
       }
     }
     return SplitArguments(joined);
@@ -142,28 +147,28 @@ void TShellCommand::Add(const TExpandedText& text) {
   std::string known;  // what doesn't come from outside
   for (const TPiece& piece : text.Pieces) known += IsForeign(piece) ? std::string_view() : text.TextOf(piece);
   std::string_view behind = known;
-  const auto isHeld = [](const TPiece& piece) { return piece.Origin != TOrigin::Expression; };  // in a variable
   bool isCommand = false;  // what the variable holds; else lines in it are words, as they are in a text from outside
   for (size_t i = 0; i < text.Pieces.size(); ++i) {
     const TPiece& piece = text.Pieces[i];
     const std::string_view value = text.TextOf(piece);
     if (!IsForeign(piece)) behind.remove_prefix(value.size());
-    if (i == 0 || !isHeld(text.Pieces[i - 1])) isCommand = FShell.IsInProgramsName();
+    if (i == 0 || !IsHeld(text.Pieces[i - 1])) isCommand = FShell.IsInProgramsName();
     if (!piece.IsValue) {
       const TShellText::TPlace place = FShell.Place();
-      const std::string own =
-          folders.Mended(Text::Replace(value, "\r\n", "\n"), place == TShellText::InDouble || place == TShellText::InSingle);
+      const bool isQuoted = place == TShellText::InDouble || place == TShellText::InSingle;
+      const std::string own = folders.Mended(Text::Replace(value, "\r\n", "\n"), isQuoted, IsHeld(piece),
+                                             value.starts_with('\\') && IsForm(FShell.Words(), value));
       const bool isBlank = Text::IsBlank(own);
       FIsInTheirQuotes &= isBlank;
-      if (isHeld(piece) && isBlank && FShell.IsInAssignment()) AddValue(own, TOrigin::FileName, {});  // all of it is the value
-      else isHeld(piece) && !isCommand ? AddWords(own, behind) : FShell.Add(own, behind);
+      if (IsHeld(piece) && isBlank && FShell.IsInAssignment()) AddValue(own, TOrigin::FileName, {});  // all of it is the value
+      else IsHeld(piece) && !isCommand ? AddWords(own, behind) : FShell.Add(own, behind);
       continue;
     }
     const std::string_view next = i + 1 < text.Pieces.size() && !text.Pieces[i + 1].IsValue ? text.TextOf(text.Pieces[i + 1]) : "";
     if (ValueOf(value, piece.Origin).empty()) FEmptied.push_back(FShell.Text().size());
     else if (!IsForeign(piece)) FShell.Add(Text::Replace(ValueOf(value, piece.Origin), "\r\n", "\n"), behind);
     else AddValue(value, piece.Origin, next);
-    if (next.starts_with('\\') && !IsForm(FShell.Words(), next)) folders.SawValue(value);
+    folders.SawValue(value);
   }
 }
 

@@ -9,12 +9,19 @@ namespace {
 
 using TTexts = std::vector<std::string>;
 
-// In the place of each letter: O a text from outside, F a file's name, P the project's own, D the folder /usr.
+// In the place of each letter: O a text from outside, F a file's name, P the project's own, D the folder /usr, L the folder %USR%/lib.
 TExpandedText Expand(const std::string& text, const std::string& value) {
   TExpandedText expanded;
   for (size_t i = 0; i < text.size(); ++i) {
     if (text[i] == '@') {
       const char kind = text[++i];
+      if (kind == 'L') {
+        TExpandedText folder = TExpandedText::Value("/usr", TOrigin::Outside);
+        folder.AddOwn("/lib");
+        folder.BecomeValue();
+        expanded.AddValue(std::move(folder));
+        continue;
+      }
       expanded.AddValue(TExpandedText::Value(kind == 'D' ? "/usr" : value, kind == 'O'   ? TOrigin::Outside
                                                                            : kind == 'F' ? TOrigin::FileName
                                                                                          : TOrigin::Text));
@@ -44,6 +51,7 @@ TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
       {"@O @O", {"a", "b\" 'c a b\"", "'c"}},
       {"-c \"cd /usr\r\npwd\"", {"-c", "cd /usr\npwd"}},
       {"\"@D\\lib\\my x\\\" @D\\ @D\\n @D\\bin\\new c\\d", {"/usr/lib/my x/", "/usr/", "/usr\\n", "/usr/bin/new", "c\\d"}},
+      {"\"@L\\my x\" @L\\x", {"/usr/lib/my x", "/usr/lib/x"}},
   };
   for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;
 }
@@ -74,6 +82,8 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
       {"cat <<END\n@OEND\necho x", value + "\nx"},
       {"# @F\necho \"@D\\lib\\x\"; echo '@D\\lib'; echo @D\\n", "/usr/lib/x\n/usr/lib\n/usrn"},
       {"printf \"%s\\n\" \"@D\\new\"; printf \"@D\\nport\\n\"; echo /usr/x | grep -o \"@D\\|x\"", "/usr/new\n/usr\nport\n/usr\nx"},
+      {"f=x; echo \"@D\\$f\" @D\\$(echo \"$f\") @D\\; (echo @D\\); echo \"@D\\$\"", "/usr/x /usr/x /usr/\n/usr/\n/usr$"},
+      {"echo @L\\x \"@L\\x y\"; printf \"@L\\nport\\n\"", "/usr/lib/x /usr/lib/x y\n/usr/lib\nport"},
   };
   for (const char* shell : {"/bin/sh", "/bin/bash"}) {
     for (const auto& [text, expected] : cases) {

@@ -53,11 +53,18 @@ TExpandedText ForKind(TTextKind kind, TExpandedText text) {
 }
 
 std::string LostNameOf(const TExpandedText& path, bool inRoot) {
+  const auto withoutDots = [](std::string_view way) {  // "/./*" means "/*"
+    for (size_t start; (start = way.find_first_not_of("/\\")) != way.npos;) {
+      way.remove_prefix(start);
+      if (way[0] != '.' || (way.size() > 1 && !PartsFolders(way[1]))) return way;
+      way.remove_prefix(1);
+    }
+    return std::string_view();
+  };
   const std::string_view text = path.Text;
   for (const TExpandedText::TPiece& piece : path.Pieces) {
     if (!piece.IsEmptied() || text.empty()) continue;
-    const std::string_view above = text.substr(0, piece.Start), rest = text.substr(piece.End),
-                           name = rest.substr(std::min(rest.find_first_not_of("/\\"), rest.size()));
+    const std::string_view above = text.substr(0, piece.Start), name = withoutDots(text.substr(piece.End));
     const bool isName = above.empty() || PartsFolders(above.back()), isAll = name.find_first_not_of("/\\*") == name.npos || name == "*.*";
     const bool isMask = name.find_first_of("*?") != name.npos && name.find_first_of("/\\") == name.npos;
     const bool isRoot = PartsFolders(text[0]) && std::ranges::all_of(above, PartsFolders);

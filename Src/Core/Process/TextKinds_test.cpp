@@ -26,9 +26,11 @@ std::string Use(TTextKind kind, std::string_view written, TOrigin origin = TOrig
 }  // namespace
 
 TEST(TextKinds, AnEmptyVariableMustNotStandForTheLastName) {
-  for (const char* path : {"/srv/{}", "/srv/{}/", "/srv/{}/*", "/srv/{}*", "/srv/{}/*.*", "{}/", "{}/*", "/{}", "/srv/{}{}", "\\srv\\{}\\"})
+  for (const char* path : {"/srv/{}", "/srv/{}/", "/srv/{}/*", "/srv/{}*", "/srv/{}/*.*", "{}/", "{}/*", "/{}", "/srv/{}{}", "\\srv\\{}\\",
+                           "/srv/{}/.", "/srv/{}/./*"})
     EXPECT_EQ(LostNameOf(Expanded(path)), "%X%") << path;
-  for (const char* path : {"", "{}", "/srv/{}/*.obj", "/srv/{}/bin", "/srv/a{}", "/srv/{a}", "/srv/{}{a}", "/srv/*", "{/}", "{/}/"})
+  for (const char* path : {"", "{}", "/srv/{}/*.obj", "/srv/{}/bin", "/srv/a{}", "/srv/{a}", "/srv/{}{a}", "/srv/{}/.git", "/srv/{}.tmp",
+                           "/srv/*", "{/}", "{/}/"})
     EXPECT_EQ(LostNameOf(Expanded(path)), "") << path;
   for (const char* path : {"{}/", "/{}", "{}/*", "{}/*.txt"}) EXPECT_EQ(LostNameOf(Expanded(path), true), "%X%") << path;
   for (const char* path : {"{/}", "/srv/{}", "{}/etc", "{}/srv/*.txt"}) EXPECT_EQ(LostNameOf(Expanded(path), true), "") << path;

@@ -234,7 +234,7 @@ void CheckReplaceable(const struct stat& source, const struct stat& old, const T
 // Of a file with a content.
 TFileHandle OpenSource(const std::string& path, const std::string& target, struct stat& info) {
   if (IsInOpenFolder(path) && IsLink(path) && IsFile(path)) {
-    const uid_t user = TOpenFolder(FolderOf(target)).Owner();
+    const uid_t user = LandsWith(FolderOf(target));
     return OpenSource(TFoundEntry(TOpenFolder(FolderOf(path)), NameOf(path), user).Path(), target, info);
   }
   const int noLink = IsInOpenFolder(path) ? O_NOFOLLOW : 0;

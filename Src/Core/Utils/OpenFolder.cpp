@@ -208,6 +208,20 @@ static TOpenFolder MakeFoundFolder(const std::string& folder, const std::string&
   return parent.Enter(name);
 }
 
+uid_t LandsWith(const std::string& folder) {
+  std::string path = folder.empty() ? "." : folder;
+  struct stat info {
+  }, above{};
+  Check(stat(path.c_str(), &info));
+  while (IsInOpenFolder(path) && IsOurs(info.st_uid) && (info.st_mode & 077)) {
+    path += "../";
+    Check(stat(path.c_str(), &above));
+    if (above.st_ino == info.st_ino && above.st_dev == info.st_dev) break;
+    info = above;
+  }
+  return info.st_uid;
+}
+
 TCopyFolders::TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isWhole)
     : FSourceName(source.Path), FTargetName(target.Path), FSource(source.Path), FTarget(target.Path) {
   if (target.Named) {
@@ -219,9 +233,10 @@ TCopyFolders::TCopyFolders(const TEnd& source, const TEnd& target, bool makesTar
     if (isWhole) FHint = MakeFolderCopy(target.Path, source.Path);
     else MakeFolderLike(target.Path, source.Path);
   }
-  struct stat info {};
-  if (!source.Named || stat(FTarget.empty() ? "." : FTarget.c_str(), &info) != 0 || IsOurs(info.st_uid)) return;
-  FOpenSource = OpenFoundFolder(source.Path, *source.Named, info.st_uid);
+  if (!source.Named || !IsFolder(FTarget.empty() ? "." : FTarget)) return;
+  const uid_t user = LandsWith(FTarget);
+  if (IsOurs(user)) return;
+  FOpenSource = OpenFoundFolder(source.Path, *source.Named, user);
   FSource = FOpenSource->PathOf("");
 }
 

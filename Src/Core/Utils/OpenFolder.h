@@ -59,6 +59,9 @@ class TFoundEntry {
   std::string FPath;
 };
 
+// Who gets what is copied into a folder: its owner. Where a loop has found the place, a folder of ours that is open to others counts as that of the one above.
+uid_t LandsWith(const std::string& folder);
+
 // The two folders of a copy or a move. One that was found stays open: no link in it leads files elsewhere.
 class TCopyFolders {
  public:

@@ -95,9 +95,16 @@ TExpandedText ReferencesWithin(std::string text, TOrigin rest, const std::functi
 void TFileNames::Add(std::string_view name) {
   constexpr std::string_view plain = "_./:@%+=,-";  // to shells as well
   const auto isSign = [&](char c) { return uint8_t(c) < 0x80 && !std::isalnum(c) && plain.find(c) == plain.npos; };
-  for (const std::string_view part : {name, name.substr(name.rfind('/') + 1)}) {
+  const auto add = [&](std::string_view part) {
     if (std::ranges::any_of(part, isSign)) FNames.emplace(part);
-  }
+  };
+  const size_t start = name.rfind('/') + 1;
+  const auto hasLetter = [&](size_t end) {  // else " .txt" would make a word of every blank
+    return std::ranges::any_of(name.substr(start, end - start), [](char c) { return std::isalnum(uint8_t(c)) || uint8_t(c) >= 0x80; });
+  };
+  if (start > 1) add(name.substr(0, start - 1));
+  for (size_t end = name.size(); end != name.npos && end > start && (end == name.size() || hasLetter(end)); end = name.rfind('.', end - 1))
+    add(name.substr(0, end)), add(name.substr(start, end - start));
 }
 
 void TFileNames::Add(const TExpandedText& text) {

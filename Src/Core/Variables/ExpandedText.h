@@ -72,7 +72,7 @@ class TExpandedText {
 // of a command.
 class TFileNames {
  public:
-  void Add(std::string_view name);               // or a longer path: its last part counts, too
+  void Add(std::string_view name);               // a path's folder and its last part count, too, also without .txt
   void Add(const TExpandedText& text);           // those in it
   TExpandedText FindIn(std::string text) const;  // a text from outside
 

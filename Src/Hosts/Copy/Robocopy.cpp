@@ -4,8 +4,10 @@
 #include <unistd.h>
 
 #include "Core/Utils/Masks.h"
+#include "Core/Utils/OpenFolder.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
+#include "Platform/Environment.h"
 #include "Platform/Files.h"
 #include "Platform/Format.h"
 
@@ -123,7 +125,10 @@ void TRobocopy::OpenLog() {
   const bool append = Has("/LOG+:");
   FLogPath = TPathUtils::Native(FSwitches.Value(append ? "/LOG+:" : "/LOG:"));
   if (FLogPath.empty()) return;
-  FLog.reset(std::fopen(FLogPath.c_str(), append ? "ae" : "we"));
+  std::optional<FileOps::TFoundEntry> found;
+  if (const std::string named = Environment::Get("CORVANE_NAMED_LOG"); !named.empty())
+    found.emplace(FileOps::OpenFoundFolder(FileOps::FolderOf(FLogPath), named), FileOps::NameOf(FLogPath));
+  FLog.reset(std::fopen((found ? found->Path() : FLogPath).c_str(), append ? "ae" : "we"));
   if (!FLog) throw EOSError("Cannot open log file " + FLogPath + ": " + SystemMessage(errno), errno);
 }
 

@@ -182,7 +182,7 @@ end)"))
 
 bool TMwCDCreateISOAction::DoAction() {
   TInput input;
-  std::string file;
+  TFileSpec file;
   if (!ExpandLabel(input) || !Expand("ISOFile", ISOFile, file) || !ExpandBootImage(input) || !ChooseFiles(input)) return false;
   LogInfo("Creating ISO File System");
   auto image = CreateMediaFileSystem(input);
@@ -191,15 +191,16 @@ bool TMwCDCreateISOAction::DoAction() {
   return !IsEnding() && WriteFile(*image, file);
 }
 
-bool TMwCDCreateISOAction::WriteFile(TMediaFileSystem& image, const std::string& file) {
+bool TMwCDCreateISOAction::WriteFile(TMediaFileSystem& image, const TFileSpec& file) {
   try {
-    TFileReplacement target(file);
+    const TChangedEntry changed(file);
+    TFileReplacement target(changed.Path());
     LogInfo("Writing to file...");
     const bool isWhole = image.Write(target.Handle());
     if (IsEnding()) return FailWith(*this, {"Aborted"});
     if (!isWhole) return false;
     target.Finish();
-  } catch (const EFCreateError& e) {
+  } catch (const EOSError& e) {
     return FailWith(*this, {std::string("Unabled to create output ISO file : ") + e.what()});
   }
   LogSuccess("ISO file writtten.");

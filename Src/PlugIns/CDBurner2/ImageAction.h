@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/FileSpec.h"
 #include "PlugIns/CDBurner2/BurnerBaseAction.h"
 #include "PlugIns/CDBurner2/MediaFileSystem.h"
 
@@ -69,7 +70,7 @@ class TMwCDCreateISOAction : public TMwCDImageAction {
   bool DoAction() override;
 
  private:
-  bool WriteFile(TMediaFileSystem& image, const std::string& file);
+  bool WriteFile(TMediaFileSystem& image, const TFileSpec& file);
 };
 
 }  // namespace Brantex

@@ -177,6 +177,13 @@ TEST_F(TCopyProgramsTest, RobocopyMovesWhatIsChosen) {
   EXPECT_FALSE(std::filesystem::exists("src"));
 }
 
+TEST_F(TCopyProgramsTest, AMirrorByOptionIsOneToo) {
+  WriteAll("backup/web1/file", "old");
+  EXPECT_THAT(Log("variable name=HOST\ntmwrobocopycopyaction sourcedir=src destdir=backup/%HOST% extracmdline=/MIR"),
+              HasSubstr("%HOST% is empty, and the folder above would be made the same as the source"));
+  EXPECT_EQ(Tree("backup"), "web1/ web1/file=old");
+}
+
 TEST_F(TCopyProgramsTest, WhatRootMovesStaysItsOwners) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives folders away";
   WriteAll("inbox/sub/letter", "x");

@@ -148,6 +148,13 @@ TEST_F(TFileActionsTest, FoldersAndFilesGetNewNames) {
 
 // ---- Get File Size, Get Disk Free Space ------------------------------------------------------------------------------------------------
 
+TEST_F(TFileActionsTest, AnEmptyVariableRenamesNoFolderAbove) {
+  WriteAll("customers/anna/order", "");
+  EXPECT_THAT(Log("variable name=NAME\ntrenamediraction sourcedirectory=customers/%NAME% newdirname=gone"),
+              HasSubstr("%NAME% is empty, and the folder above would be meant"));
+  EXPECT_TRUE(std::filesystem::exists("customers/anna/order"));
+}
+
 TEST_F(TFileActionsTest, SizesAreAddedUp) {
   std::filesystem::resize_file("dir/sub/c.txt", 5ull << 30);
   WriteAll("dir/.git/x", "not counted");

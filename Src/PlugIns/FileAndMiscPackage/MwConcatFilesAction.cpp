@@ -75,9 +75,7 @@ bool TConcatAction::TryGetDestination(const std::vector<TSource>& sources, TFile
 bool TConcatAction::TryOpen(std::vector<TSource>& sources, const TFileSpec& target) {
   for (TSource& source : sources) {
     try {
-      const std::string folder = FileOps::FolderOf(source.Path), targetFolder = FileOps::FolderOf(target.Path);
-      const FileOps::TCopyFolders folders(source.End(folder), target.End(targetFolder), false);
-      source.File = FileOps::OpenSource(folders.Source() + FileOps::NameOf(source.Path), targetFolder);
+      source.File = OpenToCopy(source, target);
     } catch (const EOSError& e) {
       return FailWith(*this, {"Failed to open " + source.Path, std::string("Error: ") + e.what()});
     }

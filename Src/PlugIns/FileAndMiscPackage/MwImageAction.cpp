@@ -21,17 +21,20 @@ bool TImageFilesAction::Validate(TMwActionValidationError& error) {
 }
 
 bool TImageFilesAction::Execute() {
-  FOutput.clear();
+  FOutput = {};
   FWritten.clear();
   if (OutputLocation == ToNewDir && !Expand("Output Directory", OutputDir, FOutput)) return false;
   if (OutputLocation == ToNewFilename && !Expand("Output Filename", OutputFilename, FOutput)) return false;
   if (InputImage == UseFileSet) return ProcessFileSet();
-  std::string file;
-  return Expand("Input Image", InputFilename, file) && ProcessImage(file, FileOps::FolderOf(file));
+  TFileSpec file;
+  if (!Expand("Input Image", InputFilename, file)) return false;
+  if (OutputLocation == EditInputImages) FOutput = file;
+  return ProcessImage(file.Path, FileOps::FolderOf(file.Path));
 }
 
 bool TImageFilesAction::ProcessFileSet() {
   if (OutputLocation == ToNewFilename) return FailWith(*this, {"Cannot output multiple files to same filename"});
+  if (OutputLocation == EditInputImages) FOutput = OfFileSet({});
   const TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), InputFileset, "FileSetObject");
   if (!fileSet) return FailWith(*this, {"File set " + Quoted(InputFileset) + " not found."});
   const std::vector<std::string> files = fileSet->GetFileList();
@@ -48,8 +51,8 @@ bool TImageFilesAction::ProcessFileSet() {
 
 std::string TImageFilesAction::TargetOf(const std::string& file, const std::string& baseDir) const {
   if (OutputLocation == EditInputImages) return file;
-  if (OutputLocation == ToNewFilename) return FOutput;
-  std::string folder = FileOps::AsFolder(FOutput);
+  if (OutputLocation == ToNewFilename) return FOutput.Path;
+  std::string folder = FileOps::AsFolder(FOutput.Path);
   const std::string below = TPathUtils::ExtractRelativePath(FileOps::FolderOf(file), baseDir);
   if (OutputPreserveDirs && TPathUtils::IsRelativePath(below)) folder += below;
   try {
@@ -60,8 +63,9 @@ std::string TImageFilesAction::TargetOf(const std::string& file, const std::stri
   return folder + FileOps::NameOf(file);
 }
 
-void TImageFilesAction::TakeTarget(const std::string& target) {
+TChangedEntry TImageFilesAction::TakeTarget(const std::string& target) {
   if (!FWritten.insert(target).second) throw EFailAction("Two images have the same name: the first one stays in " + target);
+  return TChangedEntry(FOutput, target);
 }
 
 // clang-format off
@@ -187,10 +191,10 @@ void TMwImagesAction::Save(const TImage& image, const std::string& file, std::st
   if (isSame && FileOps::IsSame(file, target)) return Detail("Nothing to change in " + target);
   const std::string bytes = isSame ? std::string() : ImageFile::Encode(image, ImageFile::FormatOfName(target));
   if (FailsOnExisting() && FileOps::Exists(target)) throw EFailAction("File already exists: " + target);
-  TakeTarget(target);
-  FileOps::CheckWritable(target);
-  if (isSame) FileOps::Copy(file, target, {.Replace = true});  // with its date
-  else ReplaceFile(target, bytes);
+  const TChangedEntry changed = TakeTarget(target);
+  FileOps::CheckWritable(changed.Path());
+  if (isSame) FileOps::Copy(file, changed.Path(), {.Replace = true});  // with its date
+  else ReplaceFile(changed.Path(), bytes);
   Detail("Saved to " + target);
 }
 

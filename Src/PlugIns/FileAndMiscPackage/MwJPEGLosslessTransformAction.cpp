@@ -53,14 +53,14 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
     return FailWith(*this, {"Error processing image file: " + file, e.what()});
   }
   const bool isInPlace = target == file;
-  TakeTarget(target);
   try {
+    const TChangedEntry changed = TakeTarget(target);
     if (turn.Orientation == TOrientation::None) {
-      if (!isInPlace) FileOps::Copy(file, target, {.Replace = !FailIfFileExistsInDir});  // with its date
+      if (!isInPlace) FileOps::Copy(file, changed.Path(), {.Replace = !FailIfFileExistsInDir});  // with its date
     } else {
-      FileOps::CheckWritable(target);
+      FileOps::CheckWritable(changed.Path());
       const auto mode = unsigned(std::filesystem::status(file).permissions());  // a private picture's copy is private too
-      TFileReplacement output(target, mode | 0200);
+      TFileReplacement output(changed.Path(), mode | 0200);
       output.Write(bytes);
       output.Finish(isInPlace || !FailIfFileExistsInDir);
     }

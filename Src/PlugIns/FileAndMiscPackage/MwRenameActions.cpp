@@ -85,7 +85,7 @@ const TClass& TMwMoveDirectoryAction::Class() {
 bool TRenameDirAction::Execute() {
   const std::string kind = RenameDir ? "Directory" : "File";
   TFileSpec from, to;
-  if (!Expand(kind + " Name", TPathText(RenameDir ? std::string(SourceDirectory) : SourceFile), from)) return false;
+  if (!Expand(kind + " Name", TPathText(RenameDir ? std::string(SourceDirectory) : SourceFile), from, Vanishes)) return false;
   const std::string& source = from.Path;
   if (RenameDir ? !FileOps::IsFolder(source) : !FileOps::IsFile(source))
     return FailWith(*this, {kind + " " + Quoted(source) + " doesn't exist"});

@@ -60,17 +60,22 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   const bool isMove = GetVerb() == "Move";
   const TNeed need = isMove ? Vanishes : NotRoot;
   if (!Expand("Source Dir", SourceDir, source, need) || !Expand("Destination Dir", DestDir, target, need)) return false;
-  if (GetVerb() == "Mirror" && !MirrorsWhatIsMeant(*this, source.Lost, target.Lost)) return false;
-  PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target)};
+  TFileSpec log;
+  if (!Expand("Log file", LogFile, log, MayBeEmpty)) return false;
+  PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target),
+                    NamedPartFor("CORVANE_NAMED_LOG", log)};
   if (!AddFolder(builder, source, isMove) || !AddFolder(builder, target, true) || !AddFilesParameter(builder)) return false;
   builder.AddArgument("/NP", {}, qtNone);
   builder.AddArgument("/R:", std::to_string(Retries), qtNone);
   builder.AddArgument("/W:", std::to_string(RetryWaitSec), qtNone);
   std::string text;
+  bool isMirror = GetVerb() == "Mirror";
   for (int i = 0; i < ExtraCmdLine->Count(); ++i) {
     if (!Expand("Extra Command Line line " + std::to_string(i), ExtraCmdLine->Get(i), text, MayBeEmpty)) return false;
     if (!text.empty()) builder.AddArgument(text, {}, qtNone);
+    isMirror = isMirror || Text::Upper(text).find("/MIR") != text.npos;
   }
+  if (isMirror && !MirrorsWhatIsMeant(*this, source.Lost, target.Lost)) return false;
   AddSwitches(builder, {{SuppressFileDirSizes, "/NS"},
                         {DisableLoggingJobHeader, "/NJH"},
                         {DisableLoggingFileNames, "/NFL"},
@@ -81,9 +86,8 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
                         {VerboseOutput, "/V"},
                         {DisplayFullPathnames, "/FP"},
                         {ReportExtraFiles, "/X"}});
-  if (!Expand("Log file", LogFile, text, MayBeEmpty)) return false;
-  if (text.empty()) return true;
-  builder.AddArgument(AppendToLogFile ? "/LOG+:" : "/LOG:", text, qtAutoDouble);
+  if (log.Path.empty()) return true;
+  builder.AddArgument(AppendToLogFile ? "/LOG+:" : "/LOG:", log.Path, qtAutoDouble);
   builder.AddArgument("/TEE", {}, qtNone);
   return true;
 }

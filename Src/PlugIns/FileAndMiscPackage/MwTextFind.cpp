@@ -91,7 +91,13 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
       turn.emplace(*this, path.Path);
       target.emplace(path);
     }
-    source = TTextFile::Read(target ? target->Path() : path.Path);
+    if (ReplacementMode == trDestinationFile && path.IsFound) {
+      const TFileSpec copy = ExpandFile(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.");
+      const TFileHandle file = OpenToCopy(path, copy);
+      source = TTextFile::Read("/proc/self/fd/" + std::to_string(file.Get()));
+    } else {
+      source = TTextFile::Read(target ? target->Path() : path.Path);
+    }
   }
   const bool isChanged = SearchInsideSourceString(source.Text);
   SendMatchCount();

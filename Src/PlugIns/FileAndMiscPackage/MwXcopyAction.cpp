@@ -28,7 +28,7 @@ std::string TMwXCopyAction::GetStartingDir(const std::string& exe) {
 bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   TFileSpec source, target;
-  if (!Expand("Source", Source, source) || !Expand("Destination", Destination, target)) return false;
+  if (!Expand("Source", Source, source, NotRoot) || !Expand("Destination", Destination, target)) return false;
   if (std::string& path = target.Path; path.size() > 1 && path.starts_with('"') && path.ends_with('"')) {
     path = path.substr(1, path.size() - 2);
     target.Named.erase(0, 1);

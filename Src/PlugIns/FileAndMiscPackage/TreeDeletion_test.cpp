@@ -106,6 +106,22 @@ TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
   EXPECT_EQ(ReadAll("dir/mine"), "newest");  // through the project's own link
 }
 
+TEST_F(TDeletionTest, WhoLinksToAClosedFolderGetsNoCopyOfWhatLiesInIt) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  WriteAll("up/site/own", "");
+  std::filesystem::permissions("keep", std::filesystem::perms::owner_all);
+  std::filesystem::create_symlink("../../keep", "up/site/link");
+  for (const char* entry : {"up/site", "up/site/own", "up/site/link"}) ASSERT_EQ(lchown(entry, 1234, 1234), 0);
+  const std::string loop = "variable name=F\ntfileiterator filespec=up/* includedattributes=DirectoriesOnly mwvariable=F\n  ";
+  for (const char* action : {"tcopyfilesaction filespec=%F%/link/* target=%F%/new force=true ignorefailure=true",
+                             "tmwtextfindaction sourcepath=%F%/link/me searchstring=x replacementtext=y replacementmode=trDestinationFile "
+                             "destinationfile=%F%/new ignorefailure=true"}) {
+    EXPECT_THAT(Run(loop + action), HasSubstr("up/site/link is a link of another user to something that isn't his")) << action;
+    std::filesystem::remove("up/site/new");  // an empty folder
+    EXPECT_EQ(Tree("up/site"), "link->../../keep own=") << action;
+  }
+}
+
 TEST_F(TDeletionTest, AllMeansHiddenFilesOnlyOnDemand) {
   WriteAll("web/.env", "");
   WriteAll("web/page", "");

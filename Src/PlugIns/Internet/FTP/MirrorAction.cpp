@@ -147,7 +147,7 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   if (!ReadRules(run) || (run.HasRemoteDir && !Expand("Remote Directory", RemoteDir, folder))) return false;
   const std::string lost = LostNameOf(folder);
   const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote;
-  if (!MirrorsWhatIsMeant(*this, isUpload ? run.LostInLocal : lost, isUpload ? lost : run.LostInLocal)) return false;
+  if (run.DeletesOrphans && !MirrorsWhatIsMeant(*this, isUpload ? run.LostInLocal : lost, isUpload ? lost : run.LostInLocal)) return false;
   if (run.HasRemoteDir) client.ChangeFolder(folder.Text);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);

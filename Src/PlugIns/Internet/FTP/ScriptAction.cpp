@@ -187,7 +187,7 @@ void TFTPScriptMakeDir::Perform(TFTPAction& action, TFTPConnectObject& connectio
 }
 
 void TFTPScriptDeleteDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const std::string folder = action.Expand(RemoteDir);
+  const std::string folder = action.Expand(RemoteDir, TMwAction::Vanishes);
   action.LogInfo("Delete Directory : " + folder);
   connection.Client().RemoveFolder(folder);
   action.LogSuccess("Directory Deleted!");
@@ -211,7 +211,7 @@ void TFTPScriptDeleteFile::Perform(TFTPAction& action, TFTPConnectObject& connec
 }
 
 void TFTPScriptRenameFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const std::string from = action.Expand(RemoteFile), to = action.Expand(NewName);
+  const std::string from = action.Expand(RemoteFile, TMwAction::Vanishes), to = action.Expand(NewName);
   action.LogInfo("Renaming File : " + from + " to : " + to);
   connection.Client().Rename(from, to);
   action.LogSuccess("File Renamed!");
@@ -339,8 +339,10 @@ const TClass& TFTPScriptFileSize::Class() {
 // clang-format on
 
 const TClass& TFTPScriptDeleteFile::Class() {  // stored as it was once misspelt
-  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile").Deletes().StoredAs("ftp.script.deltefile")
-      .Summary("Deletes a file.");
+  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile")
+                                  .Deletes()
+                                  .StoredAs("ftp.script.deltefile")
+                                  .Summary("Deletes a file.");
   return info;
 }
 

@@ -118,7 +118,7 @@ bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPRenameFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string from, to;
-  if (!Expand("File Name", FileName, from) || !Expand("New Name", NewName, to)) return false;
+  if (!Expand("File Name", FileName, from, Vanishes) || !Expand("New Name", NewName, to)) return false;
   return Attempt("File rename failed: " + from, [&] {
     connection.Client().Rename(from, to);
     LogSuccess("File Renamed from " + from + " to " + to);

@@ -269,8 +269,10 @@ const TClass& TFTPUploadFileAction::Class() {
 
 bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (IsAborted()) return false;
-  std::string remote, folder, name;
-  if (!Expand("Remote filename", FileName, remote) || !Expand("Download directory", DownloadDir, folder) ||
+  TFileSpec into;
+  std::string remote, name;
+  const std::string& folder = into.Path;
+  if (!Expand("Remote filename", FileName, remote) || !Expand("Download directory", DownloadDir, into) ||
       (!UseFileName && !Expand("Local filename", DownloadFileName, name))) {
     return false;
   }
@@ -291,9 +293,10 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
                                             : "(Both resume & overwrite are enabled. Intact local file will be overwritten.)");
                    }
                    ForceDirectories(FileOps::FolderOf(target));
+                   const TChangedEntry changed(into, target);
                    int64_t count = 0;
                    Transfer(connection, Down, size.value_or(0),
-                            [&] { return count = connection.DownloadFile(remote, target, allowed), true; });
+                            [&] { return count = connection.DownloadFile(remote, changed.Path(), allowed), true; });
                    LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
                  }) &&
          !IsAborted();

@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/SFTP/DownloadActions.h"
 
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -18,9 +18,10 @@ const TClass& TSFTPDownloadBaseAction::Class() {
 // clang-format on
 
 bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
-  std::string local, remote;
+  TFileSpec local;
+  std::string remote;
   if (!Expand("LocalFile", LocalFile, local) || !Expand("RemoteFile", RemoteFile, remote)) return false;
-  std::filesystem::path file = local;
+  std::filesystem::path file = local.Path;
   // What doesn't exist yet is a folder when its name has no extension.
   const bool isFolder = TPathUtils::DirectoryExists(file.string()) ||
                         (ExtractRemoteFileName(file).find('.') == std::string::npos && !TPathUtils::FileExists(file.string()));
@@ -32,7 +33,7 @@ bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection)
       connection.RetrieveAttributes(remote);  // no folder for a file that isn't there
       ForceDirectories(file.parent_path());
     }
-    connection.DownloadFile(remote, file, Overwrite);
+    connection.DownloadFile(remote, TChangedEntry(local, file.string()).Path(), Overwrite);
   });
 }
 

@@ -133,7 +133,7 @@ end)")
 
 bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string oldFile, newFile;
-  if (!Expand("OldRemoteFile", OldRemoteFile, oldFile) || !Expand("NewRemoteFile", NewRemoteFile, newFile)) {
+  if (!Expand("OldRemoteFile", OldRemoteFile, oldFile, Vanishes) || !Expand("NewRemoteFile", NewRemoteFile, newFile)) {
     return false;
   }
   return Attempt("Rename failed : ", [&] { connection.RenameRemoteFile(oldFile, newFile, Overwrite); });

@@ -435,7 +435,7 @@ class TProjectCheck::TChecker {
           Add(action, Text::Lower(property->Name), "is read by no shell: write %HOME%/" + text.substr(strlen(home)));
       }
       const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
-      if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
+      if (hasExpression) CheckExpression(action, *property, text, told);
     }
   }
 
@@ -453,9 +453,12 @@ class TProjectCheck::TChecker {
   }
 
   // Only what no run can find: an object may get its values while the project runs.
-  void CheckExpression(const PAction& action, const std::string& property, const std::string& text, std::set<std::string>& told) {
+  void CheckExpression(const PAction& action, const TProperty& of, const std::string& text, std::set<std::string>& told) {
+    const std::string property = Text::Lower(of.Name);
     try {
       action->ExpandToShow(text, true);
+      if (of.Type.Text == TTextKind::Command)
+        TExpressionExpander::ExpandPieces(action->GetProject(), action->GetVariableNameSpace(), text, true, true);
     } catch (const std::exception& e) {
       const std::string message = e.what(), start = "Variable\\Object \"";
       const size_t at = message.find(start), end = message.find("\" does not exist", at);
@@ -465,8 +468,10 @@ class TProjectCheck::TChecker {
       if (at == message.npos || end == message.npos) return CheckForm(action, property, text, message, told);
       if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
-      if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, HowToWriteSigns(text, message).empty() ? "" : IfNoneIsMeant(action, text));
+      if (text.find(name) == text.npos || !told.insert(name).second) return;
+      const std::string hint = HowToWriteSigns(text, message).empty() ? "" : IfNoneIsMeant(action, text);
+      const bool isShells = action->IsVariableDefined(name);  // $(pwd)
+      isShells ? Add(action, property, "holds $(" + name + "), which is the shell's" + hint) : CheckVariable(action, property, name, hint);
     }
   }
 

@@ -739,7 +739,8 @@ TExpandedText TMwAction::ExpandKind(TTextKind kind, const std::string& value, TN
   if (!TExpressionEngine::HasExpression(text)) return ForKind(kind, TExpandedText::Own(std::move(text)));
   TExpandedText expanded;
   try {
-    expanded = TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, need != BestPossible);
+    expanded =
+        TExpressionExpander::ExpandPieces(GetProject(), GetVariableNameSpace(), text, need != BestPossible, kind == TTextKind::Command);
   } catch (const std::exception& e) {
     if (const std::string hint = HowToWriteSigns(text, e.what()); !hint.empty())
       ActionLog().WarnOnce(

@@ -22,6 +22,7 @@ class TExpressionEngine {
     bool MaskPasswords = false;  // for everything that is shown
     bool KeepWhatFails = false;  // an expression whose value fails stays as it was written, with all behind it
     bool IsHeldText = false;     // a variable holds the text: a sign that names nothing in it stands for itself
+    bool IsCommand = false;      // $(pwd) is the shell's: the machine's PWD is another folder
     bool GoesOn = false;         // what can't be evaluated is noted and left as it was written
   };
   // The object of the project that has this name; empty when there is none.

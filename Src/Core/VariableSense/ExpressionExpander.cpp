@@ -64,9 +64,9 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
 }
 
 TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                           bool raiseExceptions) {
+                           bool raiseExceptions, bool isCommand) {
   TVariableAntiRecursion guard;
-  return ExpandPieces(project, nameSpace, std::move(text), guard, raiseExceptions, {});
+  return ExpandPieces(project, nameSpace, std::move(text), guard, raiseExceptions, {.IsCommand = isCommand});
 }
 
 TExpandedText SafeExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
@@ -110,7 +110,7 @@ std::string WithPlainSigns(const std::shared_ptr<IMwProject>& project, const PVa
       const size_t end = EndOfReference(line, at);
       bool isExpression = end > at;
       try {
-        SafeExpandExpression(project, nameSpace, line.substr(at, end - at), true);
+        ExpandPieces(project, nameSpace, line.substr(at, end - at), true, true);
       } catch (const std::exception& e) {
         isExpression &= HowToWriteSigns(line.substr(at, end - at), e.what()).empty();  // a variable that is just unknown
       }

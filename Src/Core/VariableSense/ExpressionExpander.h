@@ -28,9 +28,9 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
                                  bool raiseExceptions);
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  TVariableAntiRecursion& antiRecursion, bool raiseExceptions);
-// As ExpandExpression, with the origin of each piece.
+// As ExpandExpression, with the origin of each piece. In a command $(pwd) is the shell's.
 TExpandedText ExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                           bool raiseExceptions);
+                           bool raiseExceptions, bool isCommand = false);
 TExpandedText SafeExpandPieces(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                bool raiseExceptions);
 // For the variables of a project's namespaces.

@@ -255,6 +255,17 @@ TEST_F(TExpressionTest, TheEnvironmentIsAsTheRunHasChangedItUnlessItsNamespaceIs
   EXPECT_EQ(Expand("%CORVANE_TEST_PLACE% %Environment.CORVANE_TEST_PLACE%"), "now start");
 }
 
+TEST_F(TExpressionTest, InACommandWhatTheShellHasAProgramForIsNoVariableOfTheMachine) {
+  EnvironmentLevel->AddVariable("LS", "", btString, "", "machine's", false, false, false);
+  const auto expand = [&](const char* text, bool isCommand) {
+    return TExpressionExpander::ExpandPieces(Project, Local, text, true, isCommand).Text;
+  };
+  EXPECT_EQ(expand("$(ls)", false), "machine's");
+  EXPECT_EQ(expand("$(LS) $(Ls) %ls%", true), "machine's machine's machine's");
+  EXPECT_THROW(expand("$(ls)", true), EInvalidExpressionException);
+  EXPECT_EQ(TExpressionExpander::WithPlainSigns(Project, Local, "$(ls) $(LS)"), "$$(ls) $(LS)");
+}
+
 TEST_F(TExpressionTest, EachPieceHasItsOrigin) {
   Add("FILE", btVariant, "")->SetAsString("a $(b)", TOrigin::FileName);
   Add("LINE", btVariant, "")->SetAsString("%S%", TOrigin::Outside);

@@ -1,5 +1,6 @@
 #include "Core/VariableSense/Parser.h"
 
+#include "Core/Utils/Path.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Core/VariableSense/References.h"
 #include "Core/Variables/Variable.h"
@@ -129,7 +130,9 @@ bool TVariableSenseParser::MatchName(TTokenKind closing, TExpression& expression
   bool isDotted = FNext.Kind == TTokenKind::Dot, isClosed = FNext.Kind == closing;
   const PVariable variable = isClosed ? FEngine.FindVariable(expression.Name) : nullptr;
   const bool isMachines = variable && variable->GetVariableScope() == TVariableScope::vtEnvironment;
-  const bool isShells = isMachines && closing == TTokenKind::CloseParenthesis && variable->GetName() != expression.Name;  // $(pwd)
+  std::string program;
+  const bool isShells = isMachines && FEngine.GetOptions().IsCommand && closing == TTokenKind::CloseParenthesis &&
+                        variable->GetName() != expression.Name && TPathUtils::SearchPath({}, expression.Name, program);
   if (variable && !isShells) return expression.Variable = variable, MatchVariable(closing, expression);
   if (isDotted && (expression.Within = FEngine.FindNamespace(expression.Name))) return MatchNamespacedVariable(closing, expression);
   if (TVariant object = FEngine.FindObject(expression.Name); !object.IsEmpty()) {

@@ -578,6 +578,7 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
        "Property set S has no property \"buildnumber\""},
       {"action.propertyset.define propertysetname=S\n  propertyset.win32.numbers name=S\naction.group description=x\ntrundoscmdaction command=\"echo %S.Major%\"\n",
        "command holds an expression that has no value: Property \"Major\" does not exist"},
+      {"trundoscmdaction command=\"rm -rf $(pwd)/x\"\n", "rm -rf $$(pwd)/x"},
   };
   for (const auto& [project, error] : cases) {
     Write(project);

@@ -351,6 +351,27 @@ TEST_F(TFTPActionsTest, AMaskExcludesWhatPeopleReadInIt) {
   EXPECT_EQ(Tree("server/."), "ab.bak= private= sub/ sub/cache/ sub/cache/x=");
 }
 
+TEST_F(TFTPActionsTest, AnEmptyVariableTakesNothingFromTheFolderAbove) {
+  Start();
+  for (const char* file : {"loc/new", "server/in/ann/a", "server/in/b"}) WriteAll(file, "");
+  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true";
+  const std::string script =
+      "action.ftp.script passive=true userid=me host=localhost port=" + std::to_string(Server->Port()) + WithPassword();
+  for (const std::string& step :
+       {mirror + " remotedir=/in/%X% specifyremotedir=true", "action.ftp.changedir connectionname=S remotedir=/in/%X%\n" + mirror,
+        std::string("action.ftp.file.delete connectionname=S filename=/in/%X%"),
+        std::string("action.ftp.file.rename connectionname=S filename=/in/%X% newname=/out"),
+        script + "  ftp.script.renamefile remotefile=/in/%X% newname=/out"}) {
+    EXPECT_THAT(RunWith("variable name=X\n" + step), AllOf(HasSubstr("%X% is empty, and the folder above would be "), EndsWith("failed")));
+    EXPECT_EQ(Tree("server/."), "in/ in/ann/ in/ann/a= in/b=") << step;
+  }
+  EXPECT_THAT(RunWith("variable name=X\naction.ftp.changedir connectionname=S remotedir=/in/%X%\n"
+                      "action.ftp.changedir connectionname=S remotedir=ann\n" +
+                      mirror),
+              EndsWith("ok"));
+  EXPECT_EQ(Tree("server/."), "in/ in/ann/ in/ann/new= in/b=");
+}
+
 // One that can't be read or written doesn't keep the others. Nothing is deleted then: a renamed file may be the one that failed.
 TEST_F(TFTPActionsTest, OneBadFileDoesntKeepTheOthers) {
   Start();

@@ -35,6 +35,7 @@ TFtpClient& TFTPConnectObject::Client() {
 
 void TFTPConnectObject::Connect(int timeoutSeconds) {
   FFolder.clear();
+  FLostInFolder.clear();
   Open(timeoutSeconds);
 }
 
@@ -66,9 +67,9 @@ void TFTPConnectObject::Disconnect() {
   FClient.reset();
 }
 
-void TFTPConnectObject::ChangeDir(const std::string& path) {
+void TFTPConnectObject::ChangeDir(const std::string& path, const std::string& lost) {
   Client().ChangeFolder(path);
-  RememberFolder();
+  RememberFolder(lost);
 }
 
 // Some servers take a step only at the second try.

@@ -31,9 +31,10 @@ class TFTPConnectObject : public INamedConnection {
   TFtpClient& Client();
 
   std::string GetRemoteDir() { return Client().CurrentFolder(); }
-  void ChangeDir(const std::string& path);
+  void ChangeDir(const std::string& path, const std::string& lost = {});
   void ChangeUpDir();
-  void RememberFolder() { FFolder = GetRemoteDir(); }  // the steps to come work in it
+  void RememberFolder(const std::string& lost = {}) { FFolder = GetRemoteDir(), FLostInFolder = lost; }  // the steps to come work in it
+  const std::string& LostInFolder() const { return FLostInFolder; }  // the empty variable that has led there instead of below (LostNameOf)
   // After work in other folders: the next step would hit the wrong files. Raises nothing.
   void ReturnTo(const std::string& path);
   // With all that is in it; links in it are deleted and never entered.
@@ -61,7 +62,7 @@ class TFTPConnectObject : public INamedConnection {
   int64_t Receive(const std::string& source, const TFtpClient::TTarget& target, int64_t from, int64_t size);
 
   mutable std::mutex FNameLock;  // of the name, which other threads look for
-  std::string FName, FFolder;
+  std::string FName, FFolder, FLostInFolder;
   TEvent FStop{TEvent::ManualReset};
   std::optional<TFtpClient> FClient;
 };

@@ -145,7 +145,7 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   if (CheckFileDate && !MirrorDateTime)
     ActionLog().WarnOnce("dates", "checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
   if (!ReadRules(run) || (run.HasRemoteDir && !Expand("Remote Directory", RemoteDir, folder))) return false;
-  const std::string lost = LostNameOf(folder);
+  const std::string lost = run.HasRemoteDir ? LostNameOf(folder) : run.Connection.LostInFolder();
   const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote;
   if (run.DeletesOrphans && !MirrorsWhatIsMeant(*this, isUpload ? run.LostInLocal : lost, isUpload ? lost : run.LostInLocal)) return false;
   if (run.HasRemoteDir) client.ChangeFolder(folder.Text);

@@ -204,7 +204,7 @@ void TFTPScriptFileSize::Perform(TFTPAction& action, TFTPConnectObject& connecti
 }
 
 void TFTPScriptDeleteFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const std::string file = action.Expand(RemoteFile);
+  const std::string file = action.Expand(RemoteFile, TMwAction::Vanishes);
   action.LogInfo("Delete File : " + file);
   connection.Client().DeleteFile(file);
   action.LogSuccess("File(s) Deleted");

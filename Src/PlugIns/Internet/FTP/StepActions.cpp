@@ -10,11 +10,11 @@ namespace Brantex {
 // ---- Folders ---------------------------------------------------------------------------------------------------------------------------
 
 bool TFTPChangeDirAction::DoFTPOperation(TFTPConnectObject& connection) {
-  std::string folder;
+  TExpandedText folder;
   if (!Expand("Remote directory", RemoteDir, folder)) return false;
   return Attempt("Change directory failed.", [&] {
-    connection.ChangeDir(folder);
-    LogSuccess("Changed directory to " + folder);
+    connection.ChangeDir(folder.Text, LostNameOf(folder));
+    LogSuccess("Changed directory to " + folder.Text);
   });
 }
 
@@ -109,7 +109,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
 
 bool TFTPDeleteFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string name;
-  if (!Expand("File Name", FileName, name)) return false;
+  if (!Expand("File Name", FileName, name, Vanishes)) return false;
   return Attempt("File deletion failed: " + name, [&] {
     connection.Client().DeleteFile(name);
     LogSuccess("File deleted: " + name);

@@ -10,7 +10,7 @@ namespace Brantex {
 bool TCustomRegAction::Execute() {
   std::string key, valueName;
   try {
-    key = Expand(RegKey);
+    key = Expand(RegKey, GetKeyNeed());
     valueName = Expand(RegValueName);
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});

@@ -24,6 +24,7 @@ class TCustomRegAction : public TMwAction {
  protected:
   virtual bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) = 0;
   virtual std::string GetExtraDescription() = 0;
+  virtual TNeed GetKeyNeed() const { return MayBeEmpty; }
   bool AllowCreateKey = false;
 };
 
@@ -63,6 +64,7 @@ class TDeleteRegValueAction : public TCustomRegAction {
  protected:
   bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) override;
   std::string GetExtraDescription() override { return DeleteKey ? "" : " - " + RegValueName; }
+  TNeed GetKeyNeed() const override { return DeleteKey ? Vanishes : MayBeEmpty; }
 
  private:
   bool DeleteWholeKey(const TRegistry& registry);

@@ -58,8 +58,8 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   TFileSpec source, target;
   const bool isMove = GetVerb() == "Move";
-  const TNeed need = isMove ? Vanishes : NotRoot;
-  if (!Expand("Source Dir", SourceDir, source, need) || !Expand("Destination Dir", DestDir, target, need)) return false;
+  if (!Expand("Source Dir", SourceDir, source, isMove ? Vanishes : NotRoot) || !Expand("Destination Dir", DestDir, target, NotRoot))
+    return false;
   TFileSpec log;
   if (!Expand("Log file", LogFile, log, MayBeEmpty)) return false;
   PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target),

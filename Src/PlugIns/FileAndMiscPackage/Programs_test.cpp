@@ -504,6 +504,8 @@ TEST_F(TProgramActionsTest, OnlyTheNamedKeyIsDeleted) {
   Log("tsetregvalueaction regkey=A\\B\\C regvaluename=V allowcreatekey=true");
   const std::pair<const char*, const char*> steps[] = {
       {"regkey=%NOTHING% deletekey=true recursive=true", "! Registry Key has not been set\nfailed"},
+      {"regkey=A\\%NOTHING% deletekey=true recursive=true",
+       "! Error Expanding String property : %NOTHING% is empty, and the folder above would be meant: A\\%NOTHING%\nfailed"},
       {"regkey=A\\B deletekey=true",
        "Deleting key A\\B...\n! The key cannot be deleted as it contains subkeys. Enable recursion to delete all child keys and "
        "values.\nfailed"},

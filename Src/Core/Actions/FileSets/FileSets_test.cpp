@@ -84,6 +84,10 @@ TEST_F(TFileSetActions, AnEmptyVariableTakesNoMoreFilesAwayThanWereMeant) {
     EXPECT_THAT(Run(variables + set + "action.fileset.deletefiles filesetname=FS"), HasSubstr("! %E% is empty")) << set;
     EXPECT_TRUE(Exists("kept")) << set;
   }
+  WriteAll(Base + "/a.obj", "");
+  EXPECT_THAT(Run(variables + define + Base + "/%E%\"\n" + patterns +
+                  "      fileset.pattern item=*.obj\naction.fileset.deletefiles filesetname=FS"),
+              EndsWith("Deleted 1 files.\nok"));  // as %OUT%/%PLATFORM%/*.obj does
   EXPECT_THAT(Run(variables + define + "%E%/\"\n" + patterns), HasSubstr("! The base directory %E%/ has become the root folder"));
 }
 

@@ -61,8 +61,8 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   if (action && !TFileSetHost::Expand(*action, "BaseDirectory", FBaseDirectory, base)) return false;
   FExpandedBaseDirectory = std::move(base.Text);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
-  FLost = std::move(base.Lost);
-  if (!FLost.empty() && FExpandedBaseDirectory.find_first_not_of('/') == std::string::npos) {
+  FLost.clear();
+  if (!base.Lost.empty() && FExpandedBaseDirectory.find_first_not_of('/') == std::string::npos) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
@@ -77,6 +77,9 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   for (const auto& pattern : FPatternList->Items()) {
     if (!pattern->Prepare(action, true)) return false;
     if (FLost.empty()) FLost = pattern->GetPath().Lost;
+    const TFileSetPatternParts parts(pattern->GetPath().Text, "*.*");
+    const bool isAll = pattern->Recurse || parts.Mask.find_first_not_of("*.") == std::string::npos;
+    if (FLost.empty() && parts.Base.empty() && isAll) FLost = base.Lost;  // %OUT%/%PLATFORM% with *.obj means those of one folder
   }
   for (const auto& pattern : FExcludePatternList->Items()) {
     if (!pattern->Prepare(action, false)) return false;

@@ -41,6 +41,8 @@ function(corvane_module folder library)
   set_property(GLOBAL APPEND PROPERTY CORVANE_MODULE_FOLDERS ${folder})
 endfunction()
 
+set(CORVANE_TEST_OPTIONS $<$<CONFIG:Release>:-O0> $<$<CONFIG:Release>:-U_FORTIFY_SOURCE>)  # they run but once
+
 # One test program for each folder that holds tests; `library` is what they link, with its pages in a folder of pages.
 function(corvane_tests library folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*_test.cpp)
@@ -60,6 +62,7 @@ function(corvane_tests library folder)
       target_link_libraries(${name}.Tests PRIVATE -Wl,--no-as-needed ${library}.Pages)
     endif()
     target_include_directories(${name}.Tests PRIVATE ${CMAKE_SOURCE_DIR}/Src)
+    target_compile_options(${name}.Tests PRIVATE ${CORVANE_TEST_OPTIONS})
     if(library STREQUAL EditorWindow)  # Qt wants settings of its own
       target_precompile_headers(${name}.Tests PRIVATE <Pch.h> <TestSupport.h> <QtWidgets>)
     else()

@@ -2,8 +2,10 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <type_traits>
 
 #include "Platform/DateTime.h"
@@ -33,6 +35,14 @@ class TStatement {
     Start();
     int index = 0;
     (Bind(++index, values, false), ...);
+    Finish();
+  }
+  // The same for several rows in one, such as VALUES (?, ?), (?, ?). `values` ties what a row holds.
+  template <class TRow, class F>
+  void RunFor(std::span<const TRow> rows, F values) {
+    Start();
+    int index = 0;
+    for (const TRow& row : rows) std::apply([&](const auto&... value) { (Bind(++index, value, false), ...); }, values(row));
     Finish();
   }
   // The values are copied. The rows must not be read past a change of the same tables.

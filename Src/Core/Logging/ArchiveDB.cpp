@@ -382,16 +382,6 @@ void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitl
 
 // ---- Rows that wait --------------------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// `values` ties what a row holds.
-template <class TRow, class F, size_t... I>
-void RunFor(TStatement& statement, const TRow* rows, F values, std::index_sequence<I...>) {
-  std::apply([&](const auto&... value) { statement.Run(value...); }, std::tuple_cat(values(rows[I])...));
-}
-
-}  // namespace
-
 TMwLogArchiveDBImpl::TActionRow* TMwLogArchiveDBImpl::FindWaitingAction(int64_t logID) {
   const auto end = FActions.begin() + FWaitingActions;
   const auto found = std::find_if(FActions.begin(), end, [&](const TActionRow& row) { return row.LogID == logID; });
@@ -410,9 +400,9 @@ void TMwLogArchiveDBImpl::WriteActions(size_t count) {
   };
   size_t written = 0;
   for (; written + cAtOnce <= count; written += cAtOnce) {
-    RunFor(FInsertActions, &FActions[written], values, std::make_index_sequence<cAtOnce>());
+    FInsertActions.RunFor(std::span<const TActionRow>(&FActions[written], cAtOnce), values);
   }
-  for (; written < count; ++written) RunFor(FInsertAction, &FActions[written], values, std::index_sequence<0>());
+  for (; written < count; ++written) FInsertAction.RunFor(std::span<const TActionRow>(&FActions[written], 1), values);
 }
 
 int64_t TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
@@ -435,8 +425,8 @@ void TMwLogArchiveDBImpl::WriteLines() {
   const size_t count = std::exchange(FWaitingLines, 0);
   auto values = [](const TLineRow& row) { return std::tie(row.Parent, row.Text, row.Tag); };
   try {
-    if (count == cLinesAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cLinesAtOnce>());
-    for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
+    if (count == cLinesAtOnce) return FInsertLines.RunFor(std::span<const TLineRow>(FLines), values);
+    for (size_t i = 0; i < count; ++i) FInsertLine.RunFor(std::span<const TLineRow>(&FLines[i], 1), values);
   } catch (const EDatabaseError&) {  // a full disk may have room again for the next lines
     ReadNextMessageID();
     throw;

@@ -278,11 +278,6 @@ uint64_t TMessageDispatcher::Accepted() const {
   return FState->Accepted;
 }
 
-uint64_t TMessageDispatcher::Delivered() const {
-  std::lock_guard lock(FState->Lock);
-  return FState->Delivered;
-}
-
 bool TMessageDispatcher::WaitDelivered(uint64_t count, const std::stop_token& stop, int milliseconds) {
   auto state = FState;
   if (state->HasDelivered(count)) return true;

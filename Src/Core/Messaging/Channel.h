@@ -99,9 +99,7 @@ class TMessageDispatcher : public std::enable_shared_from_this<TMessageDispatche
   // `spent` gets messages that are done with. The poster frees them, once it holds no lock: memory that another thread gives back costs both one.
   using TMessages = std::vector<std::shared_ptr<const IMessage>>;
   void PostMessage(const std::shared_ptr<const IMessage>& message, TMessages& spent);
-  // How many messages were ever accepted and how many of them are done with.
-  uint64_t Accepted() const;
-  uint64_t Delivered() const;
+  uint64_t Accepted() const;  // how many messages ever were
   // Waits until `count` messages are done with.
   bool WaitDelivered(uint64_t count, const std::stop_token& stop, int milliseconds);
 

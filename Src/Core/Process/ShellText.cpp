@@ -7,12 +7,6 @@ namespace {
 
 bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> words) { return std::ranges::find(words, word) != words.end(); }
 
-bool IsAssignment(std::string_view word) {
-  const size_t end = word.find('=');
-  return end != word.npos && end > 0 &&
-         std::ranges::all_of(word.substr(0, end), [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
-}
-
 std::string WithoutQuotes(std::string_view word) {
   std::string out;
   std::ranges::copy_if(word, std::back_inserter(out), [](char c) { return c != '\'' && c != '"' && c != '\\'; });
@@ -20,6 +14,12 @@ std::string WithoutQuotes(std::string_view word) {
 }
 
 }  // namespace
+
+bool TShellText::IsAssignment(std::string_view word) {
+  const size_t end = word.find('=');
+  return end != word.npos && end > 0 &&
+         std::ranges::all_of(word.substr(0, end), [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
+}
 
 void TShellText::Add(std::string_view text, std::string_view behind) {
   FText += text;

@@ -24,6 +24,7 @@ class TShellText {
   // Adds a reference to a variable of the shell, written so that the value stands here as it is, in quotes or not. Not for a raw here-document.
   void AddReference(const std::string& name);
 
+  static bool IsAssignment(std::string_view word);  // NAME=value
   TPlace Place() const;
   bool IsEscaped() const { return FIsEscaped; }                            // the next sign is, by a "\"
   bool IsEndWord(std::string_view line) const;                             // whether such a line ends the present here-document

@@ -44,7 +44,6 @@ class TStepper final : public IStepper {
 
   // For the level that runs. Once a stopped one goes on with its Finally blocks, only the second stop counts.
   bool BeginCleanup();  // false: it has come already
-  bool IsCleaningUp() const { return FIsCleaningUp; }
   bool HasPassedStop() const { return FIsCleaningUp && !FStops->Second.stop_requested(); }  // what runs now is not what the stop is for
   std::stop_token GetSecondStop() const { return FStops->Second.get_token(); }
   std::atomic<int>& Busy() { return FStops->Busy; }

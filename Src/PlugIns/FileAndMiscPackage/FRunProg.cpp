@@ -89,8 +89,10 @@ void TCustomRunProgramAction::ExplainNotFound() {
     const std::vector<std::string> parts = Text::Split(line, ':');
     for (size_t i = 1; i + 1 < parts.size(); ++i) {
       const std::string name(Text::Trim(parts[i])), file = TPathUtils::ExpandRelativePath(name, GetStartingDir({}));
+      const bool isMissing = parts[i + 1].ends_with("not found") || parts[i + 1].ends_with("No such file or directory");
       const bool isSought = name.find('/') == name.npos && parts[i + 1].ends_with("not found") && TPathUtils::FileExists(file);
       if (isSought) return LogError("A shell looks for " + name + " in PATH only. Here it is ./" + name);
+      if (isMissing && access(file.c_str(), X_OK) != 0) continue;  // it was looked for in another folder
       if (const std::string reason = WhyNotStarted(file); !reason.empty()) return LogError(reason);
     }
   }

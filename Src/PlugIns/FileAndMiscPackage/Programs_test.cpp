@@ -161,6 +161,8 @@ TEST_F(TProgramActionsTest, AScriptRunsInItsOwnLanguageOrNotAtAll) {
   EXPECT_THAT(Log("trunprogramaction programname=b.sh"), EndsWith("bash ehB\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=e.cmd"), EndsWith("both\nok"));
   EXPECT_THAT(Log("trundoscmdaction command=\"\\q%PROJECTDIR%/b.sh\\q two | cat\""), EndsWith("bash ehB\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"A=1 b.sh\""), EndsWith("bash ehB\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=\"cd /; ./b.sh\""), EndsWith("not found\n! Program returned code  : 127\nfailed"));
   EXPECT_THAT(Log("trundoscmdaction command=\"true && ./b.sh\""),
               EndsWith("! b.sh isn't marked as a program, which \"chmod +x\" does.\nfailed"));
   EXPECT_THAT(Log("trundoscmdaction command=\"true && b.sh\""),

@@ -156,7 +156,9 @@ std::string EndingWhereCdFails(const std::string& text) {
 
 std::string NamingScript(const std::string& text, const std::vector<std::string>& environment, const std::string& folder) {
   const TShellText command(text);
-  const auto first = std::ranges::find(command.Tokens(), true, &TToken::IsFirst);
+  const auto first = std::ranges::find_if(command.Tokens(), [&](const TToken& token) {  // behind NAME=value
+    return token.IsFirst && !TShellText::IsAssignment(command.TextOf(token));
+  });
   if (first == command.Tokens().end()) return text;
   std::string name = Plain(command.TextOf(*first)), known;
   for (size_t i = 0; i < environment.size() && name.find("${") != name.npos; ++i) {

@@ -182,6 +182,8 @@ TEST_F(TCopyProgramsTest, AMirrorByOptionIsOneToo) {
   EXPECT_THAT(Log("variable name=HOST\ntmwrobocopycopyaction sourcedir=src destdir=backup/%HOST% extracmdline=/MIR"),
               HasSubstr("%HOST% is empty, and the folder above would be made the same as the source"));
   EXPECT_EQ(Tree("backup"), "web1/ web1/file=old");
+  EXPECT_THAT(Log("variable name=MASK\ntmwrobocopymoveaction sourcedir=src destdir=backup includefiles=%MASK%"),
+              AllOf(HasSubstr("%MASK% is empty, and all files would be meant"), EndsWith("failed")));
   EXPECT_THAT(Log("variable name=HOST\ntmwrobocopymoveaction sourcedir=src destdir=backup/%HOST%"),
               EndsWith("ok"));  // which deletes nothing there
 }

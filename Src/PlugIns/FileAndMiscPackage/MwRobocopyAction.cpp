@@ -190,7 +190,9 @@ bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, 
     if (std::exchange(isFirst, false) && *option) builder.AddArgument(option, {}, qtNone);
     builder.AddArgument({}, name, qtAutoDouble);
   }
-  return true;
+  const bool meansAll = isFirst && !*option && !Text::IsBlank(names.GetText());  // no mask takes all files
+  return !meansAll || GetVerb() == "Copy" ||
+         FailWith(*this, {what + Text::Join(names.Lines(), ", ") + " is empty, and all files would be meant"});
 }
 
 bool TMwRobocopyMainAction::AddFilesParameter(TCommandLine& builder) {

@@ -194,7 +194,9 @@ TEST_F(TFTPActionsTest, AFolderWithoutSuchFilesIsListedAsEmpty) {
   const std::string list = "action.ftp.dir.list connectionname=S filespec=";
   EXPECT_THAT(RunWith(list + "in/*.csv\n" + list + "*.csv\naction.ftp.file.getsize connectionname=S filename=in/a.txt"),
               HasSubstr("Listed current directory\n> FTP Get File Size"));
-  EXPECT_THAT(RunWith(list + "in/*.txt"), EndsWith("failed"));
+  // This server knows no masks.
+  EXPECT_THAT(RunWith(list + "in/*.txt listtomwlog=true"), EndsWith("\nin/a.txt\nok"));
+  EXPECT_THAT(RunWith(list + "in/*.txt listtomwlog=true detailedlisting=true"), EndsWith(" a.txt\nok"));
   EXPECT_THAT(RunWith(list + "none/*.csv"), EndsWith("! none: No such file or directory.\nfailed"));
   std::filesystem::remove("server");
   Start({"refuse:NLST"});  // as some do where there is nothing

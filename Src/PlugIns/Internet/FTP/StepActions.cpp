@@ -69,27 +69,37 @@ bool TFTPGetRemoteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   });
 }
 
-// Some servers call it a failure when nothing matches, as they do when they know no masks, or when the folder isn't there: then this raises.
-static bool HasMatch(TFTPConnectObject& connection, const std::string& spec) {
+// What a server has refused that knows no masks, or that calls it a failure when nothing matches. Raises when the folder isn't there.
+static std::string ListMatches(TFTPConnectObject& connection, const std::string& spec, bool details) {
   const std::string before = connection.GetRemoteDir();
   TFinally goBack([&] { connection.ReturnTo(before); });
   const size_t slash = spec.rfind('/');
   if (slash != spec.npos) connection.Client().ChangeFolder(spec.substr(0, std::max<size_t>(slash, 1)));
-  const std::string name = spec.substr(slash + 1);
+  const std::string folder = spec.substr(0, slash + 1), name = spec.substr(slash + 1);
   const TWildcard mask(name.empty() ? "*" : name);
+  const auto matches = [&](const TFtpEntry& entry) {  // a "*" at the begin is for no hidden name, as servers have it
+    return (name.starts_with('.') || !entry.Name.starts_with('.')) && mask.Matches(entry.Name);
+  };
   try {
-    return std::ranges::any_of(connection.Client().List(), [&](const TFtpEntry& entry) { return mask.Matches(entry.Name); });
+    if (std::ranges::none_of(connection.Client().List(), matches)) return {};
   } catch (const EFtpReply&) {  // it says so of every empty folder
-    return false;
+    return {};
   }
+  if (name.find_first_of("*?") == name.npos) throw;  // what the server said
+  std::string text;
+  for (const std::string& line : Text::SplitLines(connection.Client().ListText({}, details))) {
+    const std::optional<TFtpEntry> entry = details ? ParseFtpListLine(line, time(nullptr)) : TFtpEntry{.Name = line};
+    if (entry && matches(*entry)) text += (details ? line : folder + line) + "\r\n";
+  }
+  return text;
 }
 
 static std::string ListText(TFTPConnectObject& connection, const std::string& spec, bool details) {
   try {
     return connection.Client().ListText(spec, details);
   } catch (const EFtpReply& e) {
-    if ((e.Reply.Code != 450 && e.Reply.Code != 550) || HasMatch(connection, spec)) throw;
-    return {};
+    if (e.Reply.Code != 450 && e.Reply.Code != 550) throw;
+    return ListMatches(connection, spec, details);
   }
 }
 

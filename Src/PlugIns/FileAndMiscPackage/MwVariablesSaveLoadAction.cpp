@@ -48,10 +48,10 @@ void TMwVariablesSaveLoadAction::SetCookie(const std::string& value) {
   }
 }
 
-bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& section) {
+bool TMwVariablesSaveLoadAction::ExpandPlace(TFileSpec& file, std::string& section) {
   if (EncryptionKey.find('%') != EncryptionKey.rfind('%') || EncryptionKey.find("$(") != EncryptionKey.npos)
     ActionLog().WarnOnce("key", "The encryption key is used letter by letter: no variable in it is replaced");
-  return Expand("IniFile", INIFile, path) && Expand("SectionName", SectionName, section);
+  return Expand("IniFile", INIFile, file) && Expand("SectionName", SectionName, section);
 }
 
 bool TMwVariablesSaveLoadAction::HasKey(TVariableType type) const {
@@ -111,13 +111,14 @@ const TClass& TMwVariablesSaveLoadAction::Class() {
 // ---- Save ------------------------------------------------------------------------------------------------------------------------------
 
 bool TMwVariablesSaveAction::Execute() {
-  std::string path, section;
-  if (!ExpandPlace(path, section)) return false;
-  LogInfo("Saving variables to INI file: " + path);
+  TFileSpec file;
+  std::string section;
+  if (!ExpandPlace(file, section)) return false;
+  LogInfo("Saving variables to INI file: " + file.Path);
   TValues values;
   if (!ReadVariables(values)) return false;
   try {
-    Write(path, section, values);
+    Write(TChangedEntry(file).Path(), section, values);
   } catch (const Exception& e) {
     return FailWith(*this, {std::string("Error Opening Ini File : ") + e.what()});
   }
@@ -221,8 +222,10 @@ std::vector<std::string> TMwVariablesLoadAction::GetDoubts() const {
 }
 
 bool TMwVariablesLoadAction::Execute() {
-  std::string path, section;
-  if (!ExpandPlace(path, section)) return false;
+  TFileSpec place;
+  std::string section;
+  if (!ExpandPlace(place, section)) return false;
+  const std::string& path = place.Path;
   for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("none", doubt);
   if (FileOps::IsFile(path)) {
     LogInfo("Loading variables from INI file: " + path);
@@ -239,7 +242,7 @@ bool TMwVariablesLoadAction::Execute() {
     while (next < Variables->Count() && Load(entries, next)) ++next;
     if (!FCreated.empty()) {
       AddKeyCheck(file.ReadComments(section), FCreated);
-      TBrantexIniFile(path).WriteStrings(section, FCreated);
+      TBrantexIniFile(TChangedEntry(place).Path()).WriteStrings(section, FCreated);
     }
     if (next < Variables->Count()) return false;
   } catch (const Exception& e) {

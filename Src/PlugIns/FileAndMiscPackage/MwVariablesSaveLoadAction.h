@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/ProjectCheck.h"
 #include "Core/Utils/IniFile.h"
 
@@ -24,7 +24,7 @@ class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariabl
   std::string EncryptionKey;  // for texts; without one only passwords are encrypted
 
  protected:
-  bool ExpandPlace(std::string& path, std::string& section);
+  bool ExpandPlace(TFileSpec& file, std::string& section);
   // The value of a variable as it stands in the file.
   std::string ToEntry(const std::string& variable, const std::string& value);
   bool HasKey(TVariableType type) const;  // with one, numbers and the like stay as they are

@@ -96,6 +96,7 @@ TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
        "twriteinifileaction inifile=%F% section=s valuename=n newvalue=1 ignorefailure=true",
        "teraseinifilesectionaction inifile=%F% section=s ignorefailure=true", "action.log.export outputfile=%F% ignorefailure=true",
        "tmwwritetotextfileaction filename=%F% newcontent=x ignorefailure=true",
+       "tmwvariablessaveaction inifile=%F% sectionname=s variables=F ignorefailure=true",
        "tmwreplacevariablesaction sourcefile=%F% writebacktosource=true ignorefailure=true",
        "tmwcreatetextfileaction newfilename=%F% filecontents=new overwriteexisting=true ignorefailure=true",
        "tmwtextfindaction sourcepath=%F% searchstring=new replacementmode=trOriginalFile replacementtext=newer ignorefailure=true",

@@ -1,6 +1,6 @@
 #include "Core/Actions/PropertySets/SaveAction.h"
 
-#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
@@ -16,12 +16,13 @@ TMwPropertySetSaveAction::TValues TMwPropertySetSaveAction::ValuesOf(IPropertySe
 }
 
 bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
-  std::string fileName, section;
-  if (!Expand("INI File name", INIFilename, fileName) || !Expand("Section", Section, section)) return false;
+  TFileSpec file;
+  std::string section;
+  if (!Expand("INI File name", INIFilename, file) || !Expand("Section", Section, section)) return false;
   try {
     TValues values = ValuesOf(set);
     for (auto& [name, value] : values) value = QuotedForIni(value);
-    TBrantexIniFile(fileName).WriteStrings(section, values);  // what else stands there may serve others
+    TBrantexIniFile(TChangedEntry(file).Path()).WriteStrings(section, values);  // what else stands there may serve others
   } catch (const Exception& e) {
     LogError("An error occured trying to save the property set : ");
     LogError(e.Message());

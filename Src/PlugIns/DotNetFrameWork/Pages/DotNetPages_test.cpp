@@ -1,22 +1,7 @@
-#include "Forms/TestPages.h"
-#include "PlugIns/DotNetFrameWork/TestDotNet.h"
+#include "PlugIns/DotNetFrameWork/Pages/TestDotNetPages.h"
 
 namespace Brantex {
 namespace {
-
-// With a Mono that answers for "v2.0", "v3.5" and "v4.0".
-struct TDotNetPagesTest : testing::Test {
-  TDotNetPagesTest() {
-    StartCore(TStartFor::Editor);
-    std::filesystem::create_directories(Settings.Folder / "net/4.5");
-    SetInstallRoot("net");
-  }
-  void SetInstallRoot(const std::string& folder) {
-    RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", Settings.Folder / folder);
-    DotNetFrameWorkInfoService().Refresh();
-  }
-  TTestSettings Settings;
-};
 
 TEST_F(TDotNetPagesTest, TheVersionIsTheDefaultOrOneThatIsInstalled) {
   TPagesTest test("TGACInstallAction");

@@ -1,26 +1,11 @@
-#include "Forms/TestPages.h"
-#include "PlugIns/DotNetFrameWork/TestDotNet.h"
+#include "PlugIns/DotNetFrameWork/Pages/TestDotNetPages.h"
 #include "PlugIns/DotNetTools/Package.h"
 
 namespace Brantex {
 namespace {
 
-// With a Mono that answers for "v2.0", "v3.5" and "v4.0".
-struct TDotNetToolPagesTest : testing::Test {
-  TDotNetToolPagesTest() {
-    StartCore(TStartFor::Editor);
-    std::filesystem::create_directories(Settings.Folder / "net/4.5");
-    SetInstallRoot("net");
-  }
-  void SetInstallRoot(const std::string& folder) {
-    RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", Settings.Folder / folder);
-    DotNetFrameWorkInfoService().Refresh();
-  }
-  TTestSettings Settings;
-};
-
 // Actions that no project can hold yet have their pages all the same.
-TEST_F(TDotNetToolPagesTest, EachPageShowsWhatItsActionHas) {
+TEST_F(TDotNetPagesTest, EachPageShowsWhatItsActionHas) {
   RegisterUnofferedActions(true);
   std::vector<TActionTypeRow> rows(std::begin(kUnofferedSDKActions), std::end(kUnofferedSDKActions));
   rows.insert(rows.end(), std::begin(kUnofferedToolActions), std::end(kUnofferedToolActions));
@@ -38,7 +23,7 @@ TEST_F(TDotNetToolPagesTest, EachPageShowsWhatItsActionHas) {
   }
 }
 
-TEST_F(TDotNetToolPagesTest, EachToolHasItsLocationInTheOptions) {
+TEST_F(TDotNetPagesTest, EachToolHasItsLocationInTheOptions) {
   LoadPages();
   const std::vector<std::shared_ptr<TMwOptionsObject>> all = {
       New<TMwNUnitOptions>(),       New<TMwNAntOptions>(),     New<TMwNDocOptions>(),     New<TMwFxCopOptions>(),
@@ -63,7 +48,7 @@ TEST_F(TDotNetToolPagesTest, EachToolHasItsLocationInTheOptions) {
 }
 
 // What the pages of the tools do beyond showing properties.
-TEST_F(TDotNetToolPagesTest, PagesOfToolsKeepTheirLists) {
+TEST_F(TDotNetPagesTest, PagesOfToolsKeepTheirLists) {
   RegisterUnofferedActions(true);
   ExpectRules({
       {"TMSBuildAction", "TMSBuildProjectFrame", "cboMSBuildVersion", 1, "cmbMaxCPUs", "locked"},

@@ -27,21 +27,25 @@ bool IsSeparator(std::string_view text, size_t at, bool isQuoted) {
 // Follows the folders' names in a command, and writes "/" for each "\" behind one that is there.
 class TFolders {
  public:
-  void SawValue(std::string_view value) { FValue = value.starts_with('/') ? std::string(value) : FValue + std::string(value); }
+  void SawValue(std::string_view value) {
+    if (value.starts_with('/')) FValue = value;
+    else if (!FValue.empty()) FValue += value;
+  }
   // `isHeld`: a variable has the text, as /out in DIR = %PROJECTDIR%/out. `isForm`: a "\" that begins it parts no folders.
   std::string Mended(std::string text, bool isQuoted, bool isHeld, bool isForm = false) {
     FIsInPath |=
-        text.starts_with('\\') && !isForm && FValue.starts_with('/') && TPathUtils::DirectoryExists(std::string(WithoutLastBreaks(FValue)));
+        text.starts_with('\\') && !isForm && !FValue.empty() && TPathUtils::DirectoryExists(std::string(WithoutLastBreaks(FValue)));
     for (size_t at = 0; FIsInPath && at < text.size(); ++at) {
       if (text[at] != '\\') FIsInPath = !strchr(isQuoted ? "\"'\r\n" : "\"' \t\r\n;|&<>()", text[at]);
       else if ((FIsInPath = IsSeparator(text, at, isQuoted))) text[at] = '/';
     }
-    FValue = isHeld ? FValue + text : "";
+    if (isHeld && !FValue.empty()) FValue += text;
+    else FValue.clear();
     return text;
   }
 
  private:
-  std::string FValue;  // of the variable before this place
+  std::string FValue;  // of the variable before this place, from its "/" on
   bool FIsInPath = false;
 };
 

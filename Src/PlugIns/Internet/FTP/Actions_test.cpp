@@ -367,6 +367,10 @@ TEST_F(TFTPActionsTest, AnEmptyVariableTakesNothingFromTheFolderAbove) {
     EXPECT_THAT(RunWith("variable name=X\n" + step), AllOf(HasSubstr("%X% is empty, and the folder above would be "), EndsWith("failed")));
     EXPECT_EQ(Tree("server/."), "in/ in/ann/ in/ann/a= in/b=") << step;
   }
+  EXPECT_THAT(RunWith("variable name=X\n" + mirror + " excludelist=\"File Mask=%X%\""),
+              AllOf(HasSubstr("? File Mask=%X% is empty and excludes nothing, so nothing is deleted\n"), EndsWith("ok")));
+  EXPECT_EQ(Tree("server/."), "in/ in/ann/ in/ann/a= in/b= new=");
+  std::filesystem::remove("server/new");
   EXPECT_THAT(RunWith("variable name=X\naction.ftp.changedir connectionname=S remotedir=/in/%X%\n"
                       "action.ftp.changedir connectionname=S remotedir=ann\n" +
                       mirror),

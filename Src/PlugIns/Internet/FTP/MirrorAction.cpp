@@ -345,7 +345,13 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
     if (!Expand("Excluded Value", ExcludeList->GetValueFromIndex(i), value, MayBeEmpty)) return false;
-    if (value.empty()) continue;
+    if (value.empty()) {
+      if (run.DeletesOrphans && !ExcludeList->GetValueFromIndex(i).empty()) {  // what it should have kept would go
+        run.DeletesOrphans = false;
+        LogWarning(ExcludeList->Get(i) + " is empty and excludes nothing, so nothing is deleted");
+      }
+      continue;
+    }
     if (const std::string why = WhyFutile(kind, value); !why.empty()) ActionLog().WarnOnce(why, why);
     TRun::TExclusion rule;
     if (kind == "File Name") rule.Name = value;

@@ -65,15 +65,26 @@ class IStepper {
   virtual bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) = 0;  // false: the host keeps it
 };
 
-// Counts the lists that are being run in one call chain.
+// What all lists of one call chain share: which of them are being run, and what their actions remember.
 class TTargetsRunning {
  public:
   bool AddRunningTarget(const std::string& targetID);  // true: it was running already
   void RemoveRunningTarget(const std::string& targetID);
 
+  // What an action remembers until the end of the run, also when each pass of a loop includes its project anew.
+  template <class T>
+  T& MemoryOf(TMwAction& action) {
+    std::lock_guard lock(FLock);
+    std::shared_ptr<void>& memory = FMemories[KeyOf(action)];
+    if (!memory) memory = std::make_shared<T>();
+    return *std::static_pointer_cast<T>(memory);
+  }
+
  private:
+  static std::string KeyOf(TMwAction& action);
   std::mutex FLock;
   std::map<std::string, int> FTargetCallCount;
+  std::map<std::string, std::shared_ptr<void>> FMemories;
 };
 
 // The lists that have run in one call chain, so that a list on which several depend runs once.

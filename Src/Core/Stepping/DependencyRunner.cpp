@@ -50,6 +50,10 @@ bool TTargetsRunning::AddRunningTarget(const std::string& targetID) {
   return ++FTargetCallCount[targetID] > 1;
 }
 
+std::string TTargetsRunning::KeyOf(TMwAction& action) {  // as the file has it: an included project gets new IDs each time
+  return action.GetProjectFileName() + "\n" + action.GetProject()->GetStoredID(action.GetOriginalActionID());
+}
+
 void TTargetsRunning::RemoveRunningTarget(const std::string& targetID) {
   std::lock_guard lock(FLock);
   auto it = FTargetCallCount.find(targetID);

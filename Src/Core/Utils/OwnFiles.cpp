@@ -15,7 +15,13 @@ std::string TOwnFiles::Take(const std::string& target, const std::string& source
   return isNew || (other != target && !FileOps::IsSame(other, target)) ? std::string() : otherSource;
 }
 
+void TPlacedFiles::Add(const std::string& target, const std::string& source) {
+  std::lock_guard lock(FLock);
+  FFiles[FHash(target)] = FHash(source);
+}
+
 bool TPlacedFiles::HoldsOther(const std::string& target, const std::string& source) const {
+  std::lock_guard lock(FLock);
   const auto file = FFiles.find(FHash(target));
   return file != FFiles.end() && file->second != FHash(source) && FileOps::Exists(target);
 }

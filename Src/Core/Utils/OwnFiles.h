@@ -1,4 +1,5 @@
 #pragma once
+#include <mutex>
 #include <string>
 #include <unordered_map>
 
@@ -15,15 +16,16 @@ class TOwnFiles {
   std::unordered_map<std::string, std::pair<std::string, std::string>> FFiles;  // by names in small letters: some disks make no difference
 };
 
-// Where one action has put files in all passes of a loop. What it has moved there, it must not replace by another file. Names are kept as numbers, since
+// Where one action has put files in all passes of a loop, also side by side. What it has moved there, it must not replace by another file. Names are kept as numbers, since
 // there may be many.
 class TPlacedFiles {
  public:
-  void Add(const std::string& target, const std::string& source) { FFiles[FHash(target)] = FHash(source); }
+  void Add(const std::string& target, const std::string& source);
   bool HoldsOther(const std::string& target, const std::string& source) const;  // from another source, and it is still there
 
  private:
   std::hash<std::string> FHash;
+  mutable std::mutex FLock;
   std::unordered_map<size_t, size_t> FFiles;
 };
 

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/Stepping.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Place.h"
@@ -27,7 +28,7 @@ void TCustomCopyFilesAction::SetRecurse(bool value) {
 bool TCustomCopyFilesAction::Execute() {
   FFilesAffected = 0;
   FLeft.clear();
-  if (GetRunCount() <= 1) FPlacedFiles = {};
+  FPlacedFiles = &GetActionContext()->GetRunningList()->MemoryOf<TPlacedFiles>(*this);
   TFileSpec source;
   TExpandedText text;
   if (!Expand("Source File Spec", FFileSpec, source, TakesAway() ? Vanishes : NotRoot) || !Expand("Target File Spec", Target, text))
@@ -129,7 +130,7 @@ void TCustomCopyFilesAction::LeaveBehind(const std::string& text) {
 
 // In a loop each pass may come to the same place: to a name that was to be a folder, or to a file that has its name from elsewhere.
 bool TCustomCopyFilesAction::MayReplace(const std::string& source, const std::string& destination) {
-  if ((!FIntoFolder && FTarget.IsWrittenFor(source)) || !FPlacedFiles.HoldsOther(destination, source)) return true;
+  if ((!FIntoFolder && FTarget.IsWrittenFor(source)) || !FPlacedFiles->HoldsOther(destination, source)) return true;
   const std::string hint = FIntoFolder ? "" : ". End the target with / when it is to be a folder";
   if (TakesAway()) LeaveBehind(source + " stays where it is, since this action has moved another file to " + destination + hint);
   else ActionLog().WarnOnce("replaced", "This replaces another file that the action has copied to " + destination + hint);
@@ -159,7 +160,7 @@ bool TCustomCopyFilesAction::ProcessFile(const TFileSpec& spec, const std::strin
     LeaveBehind("Failed to " + Text::Lower(Verb()) + " File : " + source + " -> " + destination + " : " + e.what());
     return true;
   }
-  FPlacedFiles.Add(destination, source);
+  FPlacedFiles->Add(destination, source);
   ++FFilesAffected;
   if (ClearAttributes) FileOps::SetReadOnly(To(destination), false);
   if (LogFilesAffected) LogInfo(VerbPast() + " " + source + " to " + destination);

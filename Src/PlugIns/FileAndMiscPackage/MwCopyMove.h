@@ -68,8 +68,8 @@ class TCustomCopyFilesAction : public TMwAction {
   TFileSpec FTarget;
   std::shared_ptr<const FileOps::TCopyFolders> FFolders;  // of the files that are copied now
   bool FIntoFolder = false;                               // each file keeps its name in this run
-  TPlacedFiles FPlacedFiles;
-  std::vector<std::string> FLeft;  // what couldn't be read
+  TPlacedFiles* FPlacedFiles = nullptr;                   // in this run
+  std::vector<std::string> FLeft;                         // what couldn't be read
   int FFilesAffected = 0, FProgress = 0;
   std::chrono::steady_clock::time_point FProgressShown;
 };

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwFileSetCopyMove.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/Stepping.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Place.h"
@@ -21,7 +22,7 @@ bool TMwFileSetCopyMoveAction::Validate(TMwActionValidationError& error) {
 bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FBytesDone = FProgress = 0;
   FOwnFiles = {};
-  if (GetRunCount() <= 1) FPlacedFiles = {};
+  FPlacedFiles = &GetActionContext()->GetRunningList()->MemoryOf<TPlacedFiles>(*this);
   FLeft.clear();
   FCopies.emplace();
   TFinally closing([this] {
@@ -125,7 +126,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
   const std::string &source = files[0], folder = FileOps::FolderOf(source), targetFolder = FileOps::FolderOf(target);
   if (const std::string other = FOwnFiles.Take(target, source); !other.empty() && OverwriteMode != owIgnore)
     return LeaveBehind(source + " stays where it is, since " + other + " has the same name in " + targetFolder);
-  if (Move && OverwriteMode != owFail && OverwriteMode != owIgnore && FPlacedFiles.HoldsOther(target, source))
+  if (Move && OverwriteMode != owFail && OverwriteMode != owIgnore && FPlacedFiles->HoldsOther(target, source))
     return LeaveBehind(source + " stays where it is, since this action has moved another file to " + target);
   int64_t size = Move ? FileOps::SizeOf(source) : 0;
   StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
@@ -153,7 +154,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
     if (IsPassedOver(source, e)) return;
     throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
   }
-  if (Move) FPlacedFiles.Add(target, source);
+  if (Move) FPlacedFiles->Add(target, source);
   try {
     if (ClearAttributes) FileOps::SetReadOnly(to, false);
   } catch (const EOSError& e) {

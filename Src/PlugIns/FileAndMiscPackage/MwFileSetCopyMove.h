@@ -47,8 +47,8 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   void ReportProgress(int64_t done);
 
   TOwnFiles FOwnFiles;
-  TPlacedFiles FPlacedFiles;
-  std::vector<std::string> FLeft;  // what stays behind, for which the action fails in the end
+  TPlacedFiles* FPlacedFiles = nullptr;  // in this run
+  std::vector<std::string> FLeft;        // what stays behind, for which the action fails in the end
   int64_t FTotalSize = 0, FBytesDone = 0;
   int FProgress = 0;
   std::string FProgressText;

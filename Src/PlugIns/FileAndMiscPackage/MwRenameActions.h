@@ -33,7 +33,7 @@ class TRenameDirAction : public TMwAction {
   bool OverWriteExisting = false;  // files only
 
  private:
-  TPlacedFiles FPlacedFiles;
+  TPlacedFiles* FPlacedFiles = nullptr;  // in this run
 };
 
 }  // namespace Brantex

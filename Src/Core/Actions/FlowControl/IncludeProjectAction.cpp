@@ -241,6 +241,7 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
                                              .ParamValues = included.ListParameters,
                                              .VariableNameSpace = included.Names,
                                              .Stepper = context.GetStepper(),
+                                             .RunningList = GetActionContext()->GetRunningList(),
                                              .ParentAction = Self<TMwAction>(),
                                              .CallDepth = context.GetCallDepth() + 1,
                                              .EnableBreakPoints = mode == TSteppingMode::SteppingInto,

@@ -183,8 +183,8 @@ class TProjectCheck::TChecker {
     for (int i = 0; i < lists->GetCount(); ++i) {
       const PTarget list = lists->GetListByIndex(i);
       for (const auto& parameter : list->GetParameters()->ToList()) {
-        if (parameter->AsVariable()->GetIsPersistent())
-          Warn("persistent parameter", list->GetRootAction(), parameter->AsVariable()->GetName(),
+        if (parameter->GetIsPersistent())
+          Warn("persistent parameter", list->GetRootAction(), parameter->GetName(),
                "is a parameter, for which ispersistent does nothing: each call gives it a value");
       }
       for (const auto& dependency : list->GetDependencies()->GetItems()) {

@@ -209,7 +209,7 @@ class TListCallPage : public TPropertyPage {
     if (!list) return;
     TRows& rows = Find("gridParameters").Rows;
     for (const auto& parameter : list->GetParameters()->ToList()) {
-      const std::string name = parameter->AsVariable()->GetName();
+      const std::string name = parameter->GetName();
       const bool isThere = std::ranges::any_of(rows, [&](const auto& row) { return Text::Same(Cell(row, 0), name); });
       if (!isThere) rows.push_back({name, "", ""});
     }

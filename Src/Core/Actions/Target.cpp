@@ -44,7 +44,7 @@ void TTarget::SetParameters(const std::shared_ptr<TTargetParametersCollection>& 
 void TTarget::GetChildren(const TSerializeChildProc& proc) {
   if (FParameters->GetCount() > 0) proc(FParameters);
   proc(FRootAction);
-  if (FDependencies->GetCount() > 0) proc(Supports<TSerializableObject>(FDependencies));
+  if (FDependencies->GetCount() > 0) proc(FDependencies);
 }
 
 void TTarget::AddChildObject(const TSerializable& child) {
@@ -100,7 +100,7 @@ PTarget TTarget::Clone(const TSerializable& newRoot, const PVariableNameSpace& v
     std::lock_guard lock(FCloneLock);
     copy->FRootAction = std::static_pointer_cast<TRootAction>(FRootAction->CloneAction(true, copy->FProxy, true));
     copy->FDependencies = FDependencies->Clone();
-    copy->SetParameters(std::static_pointer_cast<TTargetParametersCollection>(FParameters->Clone()));
+    copy->SetParameters(FParameters->Clone());
   }
   copy->FParameters->SetParentNamespace(variableNameSpace);
   copy->FTargetID = FTargetID;
@@ -161,7 +161,7 @@ const TClass& TTarget::Class() {
 // ---- The lists of a project ------------------------------------------------------------------------------------------------------------
 
 void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
-  for (const TItem& item : FItems) proc(Supports<TSerializableObject>(item.Displaced.empty() ? item.Target : item.Displaced.front()));
+  for (const TItem& item : FItems) proc(item.Displaced.empty() ? item.Target : item.Displaced.front());
 }
 
 void TTargetCollection::AddChildObject(const TSerializable& child) {

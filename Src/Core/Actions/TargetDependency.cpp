@@ -27,7 +27,7 @@ const TClass& TTargetDependency::Class() {
 // clang-format on
 
 void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& item : FItems) proc(Supports<TSerializableObject>(item));
+  for (const auto& item : FItems) proc(item);
 }
 
 void TTargetDependencies::AddChildObject(const TSerializable& child) {

@@ -34,7 +34,8 @@ const TClass& TTargetParameter::Class() {
           .Published<&TTargetParameter::GetParamType, &TTargetParameter::SetParamType>("ParamType")
           .Default(TTargetParamType::paString)
           .Help("What it holds")
-          .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo").NoEffect()
+          .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo")
+          .NoEffect()
           .Published<&TTargetParameter::GetDisplayOrder, &TTargetParameter::SetDisplayOrder>("DisplayOrder")
           .Help("Its place in an editor's list")
           .Published<&TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue>("DefaultValue")
@@ -50,7 +51,7 @@ void TTargetParametersCollection::Init() {
 }
 
 void TTargetParametersCollection::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& parameter : ToList()) proc(Supports<TSerializableObject>(parameter));
+  for (const auto& parameter : ToList()) proc(parameter);
 }
 
 void TTargetParametersCollection::AddChildObject(const TSerializable& child) {
@@ -64,10 +65,10 @@ std::shared_ptr<TTargetParameter> TTargetParametersCollection::AddNewParameter(c
   return parameter;
 }
 
-void TTargetParametersCollection::AddExistingParameter(const std::shared_ptr<TTargetParameter>& value) { AddVariable(value->AsVariable()); }
+void TTargetParametersCollection::AddExistingParameter(const std::shared_ptr<TTargetParameter>& value) { AddVariable(value); }
 
 void TTargetParametersCollection::RemoveParam(const std::shared_ptr<TTargetParameter>& value) {
-  if (value) RemoveVariable(value->AsVariable()->GetName());
+  if (value) RemoveVariable(value->GetName());
 }
 
 std::shared_ptr<TTargetParameter> TTargetParametersCollection::GetParamByName(const std::string& name) {
@@ -85,7 +86,7 @@ std::vector<std::shared_ptr<TTargetParameter>> TTargetParametersCollection::ToLi
 std::shared_ptr<TTargetParametersCollection> TTargetParametersCollection::Clone() {
   auto copy = New<TTargetParametersCollection>();
   copy->SetName("ClonedTargetParameters");
-  for (const auto& parameter : ToList()) copy->AddVariable(parameter->AsVariable()->Clone());
+  for (const auto& parameter : ToList()) copy->AddVariable(parameter->Clone());
   return copy;
 }
 

@@ -10,7 +10,6 @@ class TTargetParameter : public TCustomVariable {
  public:
   CORVANE_CLASS(TTargetParameter)
   void Init() override;
-  PVariable AsVariable() { return Self<TTargetParameter>(); }
   TTargetParamType GetParamType() const { return FParamType; }
   void SetParamType(TTargetParamType value);  // also makes the variable one of that type
   std::string GetReturnValueToVariable() const { return FReturnValueTo; }
@@ -35,7 +34,6 @@ class TTargetParametersCollection : public TVariableNamespace {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
 
-  PVariableNameSpace AsNameSpace() { return Self<TTargetParametersCollection>(); }
   std::shared_ptr<TTargetParameter> AddNewParameter(const std::string& name);
   void AddExistingParameter(const std::shared_ptr<TTargetParameter>& value);
   void RemoveParam(const std::shared_ptr<TTargetParameter>& value);
@@ -44,7 +42,7 @@ class TTargetParametersCollection : public TVariableNamespace {
   std::shared_ptr<TTargetParametersCollection> Clone();
 
  protected:
-  PVariableNameSpace DoThreadSafeClone() override { return Clone()->AsNameSpace(); }
+  PVariableNameSpace DoThreadSafeClone() override { return Clone(); }
 };
 
 }  // namespace Brantex

@@ -30,7 +30,7 @@ struct TProjectFiles : ::testing::Test {
     PTarget list = project->GetActionLists()->AddNewActionList("Second"), start = project->GetActionLists()->GetStartActionList();
     auto parameter = list->GetParameters()->AddNewParameter("P");
     parameter->SetParamType(TTargetParamType::paInteger);
-    parameter->AsVariable()->SetDefaultValue("7");
+    parameter->SetDefaultValue("7");
     auto values = New<TTargetParamValueList>();
     values->AddParamValue("P", "%Plain%");
     start->GetDependencies()->Add(list->GetTargetID(), values, true, false);

@@ -86,8 +86,8 @@ std::string TMwProject::GetStoredID(const std::string& id) {
 }
 
 void TMwProject::GetChildren(const TSerializeChildProc& proc) {
-  Supports<TSerializableObject>(FActionLists)->GetChildren(proc);
-  Supports<TSerializableObject>(FVariables)->GetChildren([&](const TSerializable& child) {
+  FActionLists->GetChildren(proc);
+  FVariables->GetChildren([&](const TSerializable& child) {
     const auto other = StoredInstead.empty() ? StoredInstead.end() : StoredInstead.find(Supports<IVariable>(child));
     if (other == StoredInstead.end()) proc(child);
     else if (other->second) proc(Supports<TSerializableObject>(other->second));
@@ -99,7 +99,7 @@ void TMwProject::GetChildren(const TSerializeChildProc& proc) {
 
 void TMwProject::AddChildObject(const TSerializable& child) {
   if (Supports<TTarget>(child)) {
-    Supports<TSerializableObject>(FActionLists)->AddChildObject(child);
+    FActionLists->AddChildObject(child);
   } else if (auto targets = Supports<TTargetCollection>(child)) {
     FActionLists = targets;
     FActionLists->SetProject(Self<TMwProject>());
@@ -107,7 +107,7 @@ void TMwProject::AddChildObject(const TSerializable& child) {
     for (const PVariable& variable : variables->Variables()) FVariables->AddVariable(variable);
     FVariablesBlock = variables;  // it has found its place
   } else if (Supports<IVariable>(child)) {
-    Supports<TSerializableObject>(FVariables)->AddChildObject(child);
+    FVariables->AddChildObject(child);
   } else if (auto script = Supports<TMwProjectGlobalScript>(child)) {
     FGlobalScripts.push_back(script);
   }

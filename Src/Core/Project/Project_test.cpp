@@ -123,10 +123,10 @@ TEST_F(TProjectTest, AListIsClonedWithNewActionsThatKnowTheirOriginals) {
   ASSERT_TRUE(found);
   EXPECT_NE(found->GetObjectID(), action->GetObjectID());
   EXPECT_EQ(found->Text, "x");
-  EXPECT_EQ(found->GetVariableNameSpace(), copy->GetParameters()->AsNameSpace());
+  EXPECT_EQ(found->GetVariableNameSpace(), copy->GetParameters());
   EXPECT_EQ(copy->GetTargetID(), list->GetTargetID());
-  copy->GetParameters()->AsNameSpace()->SetVariableValue("P", 5);
-  EXPECT_NE(list->GetParameters()->AsNameSpace()->GetVariableValue("P").ToText(), "5");
+  copy->GetParameters()->SetVariableValue("P", 5);
+  EXPECT_NE(list->GetParameters()->GetVariableValue("P").ToText(), "5");
 
   Project->GetActionLists()->PushTarget(copy);
   EXPECT_EQ(Project->GetActionLists()->GetListByTargetID(list->GetTargetID()), copy);

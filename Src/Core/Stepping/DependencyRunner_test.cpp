@@ -20,7 +20,7 @@ struct TParametersTest : TRunTest, IMessageTarget {
     List("Default", "call:Sub after");
     Find("call:Sub")->Params = Values = New<TTargetParamValueList>();
     Bodies["show"] = [this](TTestStep& step) {
-      for (const auto& p : Params->ToList()) Trace.Add(step.GetVariableAsString(p->AsVariable()->GetName()));
+      for (const auto& p : Params->ToList()) Trace.Add(step.GetVariableAsString(p->GetName()));
       return true;
     };
   }
@@ -32,7 +32,7 @@ struct TParametersTest : TRunTest, IMessageTarget {
   void Parameter(const char* name, TTargetParamType type, const char* defaultValue = "") {
     auto parameter = Params->AddNewParameter(name);
     parameter->SetParamType(type);
-    parameter->AsVariable()->SetDefaultValue(defaultValue);
+    parameter->SetDefaultValue(defaultValue);
   }
   std::string RunLogged() {
     Lines.clear();

@@ -44,7 +44,7 @@ int ShowLists(const TArguments& arguments) {
     std::string about = std::to_string(list->GetActionCount()) + (list->GetActionCount() == 1 ? " action" : " actions");
     if (list->GetIsMain()) about += ", runs when no other is named";
     ShowColumns({{list->GetListName(), about}});
-    ShowVariables("Parameters:", list->GetParameters()->AsNameSpace()->Variables(), 4);
+    ShowVariables("Parameters:", list->GetParameters()->Variables(), 4);
   }
   ShowVariables("\nVariables (-set:NAME=value gives another value for a run):", project.GetVariables()->Variables(), 0);
   return rcOK;

@@ -152,7 +152,7 @@ std::vector<std::string> RenameVariable(const PProject& project, const std::stri
 }
 
 std::vector<std::string> RenameParameter(const PProject& project, const PTarget& list, const std::string& from, const std::string& to) {
-  TRename rename(project, list->GetParameters()->AsNameSpace(), from, to);
+  TRename rename(project, list->GetParameters(), from, to);
   rename.InList(list);
   return rename.Finish();
 }

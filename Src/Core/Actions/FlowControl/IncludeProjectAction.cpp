@@ -434,11 +434,11 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
   if (!IsVariableDefined(parameter.OutVariableName)) {
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
-  const TVariant value = source->AsVariable()->GetAsVariant();
-  SetVariable(parameter.OutVariableName, value, source->AsVariable()->GetOrigin(), BesideOf(*source->AsVariable()));
-  const std::string shown = source->AsVariable()->GetIsPassword() ? "****"
-                            : value.CanConvertToString()          ? ValueForLog(parameter.OutVariableName, value)
-                                                                  : "_UnableToConvert_";
+  const TVariant value = source->GetAsVariant();
+  SetVariable(parameter.OutVariableName, value, source->GetOrigin(), BesideOf(*source));
+  const std::string shown = source->GetIsPassword()      ? "****"
+                            : value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value)
+                                                         : "_UnableToConvert_";
   LogSuccess("Out variable [" + parameter.OutVariableName + "] was set to [" + shown + "].");
   return {};
 }

@@ -185,8 +185,7 @@ class TListCallPage : public TPropertyPage {
       auto values = New<TTargetParamValueList>();
       for (const auto& row : Find("gridParameters").Rows) {
         if (Cell(row, 0).empty() || (Cell(row, 1).empty() && Cell(row, 2).empty())) continue;  // the parameter keeps its default
-        const int old = call.ParamValues->IndexOfName(row[0]);
-        values->AddParamValue(row[0], Cell(row, 1), old >= 0 ? call.ParamValues->GetParameterValueItem(old)->Origin : TOrigin::Expression);
+        values->AddParamValue(row[0], Cell(row, 1));
         values->GetParameterValueItem(values->GetCount() - 1)->OutVariableName = Cell(row, 2);
       }
       call.ParamValues = values;

@@ -95,7 +95,7 @@ void TActionEnvironment::Change(const std::string& name, const std::optional<std
     }
     const PVariable variable = level->GetVariable(name);
     if (variable && variable->GetMakeEnv() && variable->GetName() == name)
-      return level->SetVariableValue(name, value.value_or(""), TOrigin::Outside);
+      return level->SetVariableValue(name, {value.value_or(""), TOrigin::Outside});
   }
   if (!environment) return value ? Environment::Set(name, *value) : Environment::Remove(name);
   PVariable variable = environment->GetVariable(name);

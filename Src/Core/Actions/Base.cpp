@@ -602,18 +602,13 @@ void TMwAction::WarnIfUndefined(const std::string& name) {
   if (!IsVariableDefined(name)) ActionLog().WarnOnce("undefined " + Text::Lower(name), "Variable " + name + " is not defined or in scope.");
 }
 
-void TMwAction::SetVariable(const std::string& name, const TVariant& value, TOrigin origin, const TVariant& beside) {
+void TMwAction::SetVariable(const std::string& name, TVariableValue value) {
   const PVariableNameSpace names = GetVariableNameSpace();
   if (!names || name.empty()) return;
   const PVariable variable = names->ResolveVariable(name);  // a value that it doesn't take would be lost without a word
   if (!variable) WarnIfUndefined(name);
   else if (variable->GetIsMacro()) ActionLog().WarnOnce("macro " + Text::Lower(name), "Variable " + name + " is a macro: its value stays.");
-  names->SetVariableValue(name, value, origin, beside);
-}
-
-void TMwAction::SetVariable(const std::string& name, TExpandedText value) {
-  const TOrigin origin = value.Settle();
-  SetVariable(name, value.Text, origin, BesideOf(value));
+  names->SetVariableValue(name, std::move(value));
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {

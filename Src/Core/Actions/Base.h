@@ -254,9 +254,11 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void ResetLocalVariablesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
   // Takes a text as it is: no "%" in it is ever evaluated. A text of the project's author that may hold expressions goes through SetExpression.
-  // `beside` as for IVariable::SetAsVariant. Nothing happens when the variable is not defined.
-  void SetVariable(const std::string& name, const TVariant& value, TOrigin origin = TOrigin::Outside, const TVariant& beside = {});
-  void SetVariable(const std::string& name, TExpandedText value);  // what an expression gave
+  // Nothing happens when the variable is not defined.
+  void SetVariable(const std::string& name, const TVariant& value, TOrigin origin = TOrigin::Outside) {
+    SetVariable(name, {value, origin});
+  }
+  void SetVariable(const std::string& name, TVariableValue value);  // what an expression or another variable gave
   void SetExpression(const std::string& name, const TVariant& value) { SetVariable(name, value, TOrigin::Expression); }
   void WarnIfUndefined(const std::string& name);
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it

@@ -23,8 +23,8 @@ int TMwListObject::GetCount() const {
 std::shared_ptr<TStrings> TMwListObject::GetListItems() const {
   auto lines = New<TStrings>();
   std::lock_guard lock(FLock);
-  for (const TItem& item : FItems) {
-    for (const std::string& line : Text::SplitLines(item.Text, true)) lines->Add(line);
+  for (const TVariableValue& item : FItems) {
+    for (const std::string& line : Text::SplitLines(item.Value.Text(), true)) lines->Add(line);
   }
   return lines;
 }
@@ -36,8 +36,8 @@ bool TMwListObject::Contains(const std::string& line) const {
   };
   const bool isPlain = isOneLine(line);
   std::lock_guard lock(FLock);
-  return std::ranges::any_of(FItems, [&](const TItem& item) {
-    const std::string& text = item.Text;
+  return std::ranges::any_of(FItems, [&](const TVariableValue& item) {
+    const std::string& text = item.Value.Text();
     // Only a longer one can have the line among others, or in other letters.
     if (isPlain && (text.size() <= line.size() || isOneLine(text))) return Text::Same(text, line);
     return std::ranges::any_of(Text::SplitLines(text, true), [&](const std::string& part) { return Text::LowerAll(part) == wanted; });
@@ -49,7 +49,7 @@ void TMwListObject::ClearList() {
   FItems.clear();
 }
 
-void TMwListObject::Add(TItem item) {
+void TMwListObject::Add(TVariableValue item) {
   if (FListType == TMwListType::ltQueue) FItems.push_back(std::move(item));
   else FItems.push_front(std::move(item));
   FFilled.notify_one();
@@ -60,9 +60,9 @@ void TMwListObject::AddListItems(const std::string& text) {
   for (const std::string& line : Text::SplitLines(text)) Add({line});
 }
 
-void TMwListObject::Push(const std::string& item, TOrigin origin, const TVariant& beside) {
+void TMwListObject::Push(const TVariableValue& item) {
   std::lock_guard lock(FLock);
-  if (!item.empty()) Add({item, origin, beside});
+  if (!item.Value.Text().empty()) Add(item);
 }
 
 void TMwListObject::Push(const TStrings& items, TOrigin origin) {
@@ -72,28 +72,28 @@ void TMwListObject::Push(const TStrings& items, TOrigin origin) {
   }
 }
 
-void TMwListObject::Insert(const std::string& item, int index, TOrigin origin, const TVariant& beside) {
-  if (item.empty()) return;
+void TMwListObject::Insert(const TVariableValue& item, int index) {
+  if (item.Value.Text().empty()) return;
   std::lock_guard lock(FLock);
   if (index < 0 || size_t(index) > FItems.size()) throw EListException("List index out of bounds (" + std::to_string(index) + ")");
-  FItems.insert(FItems.begin() + index, {item, origin, beside});
+  FItems.insert(FItems.begin() + index, item);
   FFilled.notify_one();
 }
 
-TMwListObject::TItem TMwListObject::Peek() const {
+TVariableValue TMwListObject::Peek() const {
   std::lock_guard lock(FLock);
   if (FItems.empty()) throw EListException("No items in the list");
   return FItems.front();
 }
 
-TMwListObject::TItem TMwListObject::Pop(int waitSeconds) {
+TVariableValue TMwListObject::Pop(int waitSeconds) {
   std::unique_lock lock(FLock);
   if (waitSeconds > 0) FFilled.wait_for(lock, TStopScope::Current(), std::chrono::seconds(waitSeconds), [this] { return !FItems.empty(); });
   if (FItems.empty()) {
     throw EListException(waitSeconds <= 0 ? "No items in the list."
                                           : "No items in the list. Timed out after " + std::to_string(waitSeconds) + " seconds.");
   }
-  TItem item = std::move(FItems.front());
+  TVariableValue item = std::move(FItems.front());
   FItems.pop_front();
   return item;
 }

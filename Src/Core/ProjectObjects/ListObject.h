@@ -31,12 +31,6 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   }
   virtual std::string TypeName() const { return "BaseList"; }
 
-  struct TItem {
-    std::string Text;
-    TOrigin Origin = TOrigin::Expression;
-    TVariant Beside = {};  // as IVariable::SetAsVariant takes it
-  };
-
   TMwListType GetListType() const { return FListType; }
   void SetListType(TMwListType value) { FListType = value; }  // the items keep their places
   int GetCount() const;
@@ -45,19 +39,19 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   bool Contains(const std::string& line) const;  // as one of these; capital and small letters count as the same
   void ClearList();
   void AddListItems(const std::string& text);  // each of its lines, the empty ones too
-  void Push(const std::string& item, TOrigin origin = TOrigin::Expression, const TVariant& beside = {});
+  void Push(const TVariableValue& item);       // a text, as all items
   void Push(const TStrings& items, TOrigin origin = TOrigin::Expression);
-  void Insert(const std::string& item, int index, TOrigin origin = TOrigin::Expression, const TVariant& beside = {});
-  TItem Peek() const;                     // raises when there is none
-  TItem Pop(int waitSeconds = 0);         // raises when none has come within the time, or before the thread's stop
-  std::atomic<bool> WasIterated = false;  // somebody meant to work on all items
+  void Insert(const TVariableValue& item, int index);
+  TVariableValue Peek() const;              // raises when there is none
+  TVariableValue Pop(int waitSeconds = 0);  // raises when none has come within the time, or before the thread's stop
+  std::atomic<bool> WasIterated = false;    // somebody meant to work on all items
 
  private:
-  void Add(TItem item);
+  void Add(TVariableValue item);
 
   mutable std::mutex FLock;
   std::condition_variable_any FFilled;
-  std::deque<TItem> FItems;
+  std::deque<TVariableValue> FItems;
   std::string FName;
   std::atomic<TMwListType> FListType = TMwListType::ltQueue;
 };

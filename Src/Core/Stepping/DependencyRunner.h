@@ -23,7 +23,7 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   std::string CallerOf(const TTarget& list) const;
   void FillParams(TTarget& target, const TTargetParamValueList* params);
   void WarnOfUnknownValues(const TTarget& target, const TTargetParamValueList& params);
-  bool SetParameter(TTargetParameter& parameter, const std::string& text, TOrigin origin, const TVariant& beside);
+  bool SetParameter(TTargetParameter& parameter, const TVariableValue& given);
   std::string UpdateOutParams(TTarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
   std::string UpdateOutParam(TTarget& target, const std::string& parameter, const std::string& outVariable);
   void Log(const std::string& text,

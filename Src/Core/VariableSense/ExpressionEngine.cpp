@@ -102,7 +102,7 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
     case TVariableType::btDouble: return formatted([](const TVariant& v) { return v.ToDouble(); });
     case TVariableType::btDateTime: {
       TExpandedText date = formatted([](const TVariant& v) { return v.ToDateTime(); });
-      if (!isMacro) date.Date = variable.GetDate();
+      if (!isMacro) date.Date = value().ToDateTime();
       return date;
     }
     case TVariableType::btBoolean: return TExpandedText::Value(TVariant(value().ToBool()).ToText(), TOrigin::Text);
@@ -122,14 +122,14 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
     }
   }
   const TOrigin ofDefault = isFact ? TOrigin::Outside : TOrigin::Expression;
-  std::optional<TExpandedText> text = useDefault ? TExpandedText::Value(variable.GetDefaultValue(), ofDefault) : KeptTextOf(variable);
+  std::optional<TExpandedText> text = useDefault ? TExpandedText::Value(variable.GetDefaultValue(), ofDefault) : variable.GetHeldText();
   if (!text) text = TExpandedText::Value(held.IsText() ? std::move(held.Text()) : asString(), variable.GetOrigin());
   if (isMacro && !isFact && !isSecret && !useDefault) {
     const bool isWhole = FMacro.Text == text->Text;  // else the variable's type has given it another form
-    const TOrigin within = FMacro.GetOrigin(), origin = FMacro.Settle();
-    origin == TOrigin::Expression ? FMacro.Unsettle() : FMacro.BecomeValue();
-    if (isWhole) text = std::move(FMacro);
-    else text->Pieces[0].Origin = within >= TOrigin::Outside ? within : origin;
+    const TOrigin within = FMacro.GetOrigin();
+    const TVariableValue macro = std::move(FMacro);
+    if (isWhole) text = macro.GetText();
+    else text->Pieces[0].Origin = within >= TOrigin::Outside ? within : macro.Origin;
   }
   const bool isOpen = std::ranges::count(text->Pieces, TOrigin::Expression, &TExpandedText::TPiece::Origin) > 0;
   if (expand && isOpen) return ExpandText(variable, std::move(*text));

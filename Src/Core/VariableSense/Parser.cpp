@@ -342,7 +342,7 @@ void TVariableSenseParser::AddValue(TExpression& expression, TExpandedText& out,
     std::string text = ExpressionText(*expression.Value);
     if (origin != TOrigin::Outside) return out.AddValue(TExpandedText::Value(std::move(text), origin), reference);
     TFileNames names;
-    if (const auto kept = expression.Variable ? KeptTextOf(*expression.Variable) : std::nullopt) names.Add(*kept);
+    if (const auto kept = expression.Variable ? expression.Variable->GetHeldText() : std::nullopt) names.Add(*kept);
     if (const auto object = expression.Source.ToObject<TObjectDescriptor>()) object->AddNames(names);
     return out.AddValue(names.FindIn(std::move(text)), reference);
   }

@@ -144,8 +144,8 @@ TEST_F(TNamespaceTest, ReportsChangesAndWhatMacrosMakeOfThem) {
   Top->RemoveVariable("Broken");
   Top->RemoveVariable("M");
   Low->SetVariableValue("PW", "new");
-  Low->AppendToVariable("PW", "+", "er");
-  Low->AppendToVariable("N", "", "2");
+  Low->AppendToVariable("PW", "+", {"er"});
+  Low->AppendToVariable("N", "", {"2"});
   Low->SetVariableValue("unknown", 1);
   EXPECT_THAT(TakeChanges(), ::testing::ElementsAre("PW=*****", "PW=*****", "N=52"));
   EXPECT_EQ(Top->GetVariableValue("PW"), TVariant("new+er"));

@@ -23,12 +23,11 @@ void TTargetParamValueList::AddChildObject(const TSerializable& child) {
   if (auto list = Supports<TTargetParamValueList>(child)) FList.insert(FList.end(), list->FList.begin(), list->FList.end());
 }
 
-void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, TOrigin origin, const TVariant& beside) {
+void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, const std::optional<TVariableValue>& given) {
   auto item = New<TTargetParamValue>();
   item->VariableName = name;
   item->Value = value;
-  item->Origin = origin;
-  item->Beside = beside;
+  item->Given = given;
   Add(item);
 }
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Core/Serialization/Common.h"
-#include "Core/Variables/ExpandedText.h"
+#include "Core/Variables/Value.h"
 
 namespace Brantex {
 
@@ -13,8 +13,7 @@ class TTargetParamValue : public TSerializableObject {
  public:
   CORVANE_CLASS(TTargetParamValue)
   std::string VariableName, Value, OutVariableName;
-  TOrigin Origin = TOrigin::Expression;  // of the value
-  TVariant Beside;                       // as IVariable::SetAsVariant takes it
+  std::optional<TVariableValue> Given;  // in the place of Value, by another project
 };
 using PTargetParamValue = std::shared_ptr<TTargetParamValue>;
 
@@ -28,7 +27,7 @@ class TTargetParamValueList : public TSerializableObject {
 
   int GetCount() const { return int(FList.size()); }
   PTargetParamValue GetParameterValueItem(int index) const { return FList.at(size_t(index)); }
-  void AddParamValue(const std::string& name, const std::string& value, TOrigin origin = TOrigin::Expression, const TVariant& beside = {});
+  void AddParamValue(const std::string& name, const std::string& value, const std::optional<TVariableValue>& given = {});
   void Add(const PTargetParamValue& value) { FList.push_back(value); }
   void Remove(const PTargetParamValue& value) { std::erase(FList, value); }
   int IndexOfName(const std::string& name) const;  // the exact one, else in other letters; -1 when there is none

@@ -158,7 +158,7 @@ void SetVariables(TMwApplication& instance, const TArguments& arguments) {
   names->SetVariableValue("ISINTERACTIVE", false);
   std::vector<std::string> given;
   const auto give = [&](const std::string& name, const std::string& value, TOrigin origin) {
-    names->SetVariableValue(name, value, origin);
+    names->SetVariableValue(name, {value, origin});
     const PVariable variable = names->GetVariable(name);
     if (variable && variable->GetIsPersistent()) instance.GetProject()->GetInfo().HoldForThisRun(variable);
     given.push_back(name);

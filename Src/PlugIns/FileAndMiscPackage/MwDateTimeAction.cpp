@@ -12,7 +12,7 @@ TDateTime DateIn(TMwAction& action, const std::string& name) {
   if (!value.IsText()) return value.ToDateTime();
   if (const auto date = TDateTimeUtils::TryReadWithZone(value.Text())) return *date;
   const PVariable variable = action.GetVariableNameSpace()->ResolveVariable(name);
-  const auto shown = variable ? variable->GetDate() : std::nullopt;
+  const auto shown = variable ? variable->GetValue().Date : std::nullopt;
   return shown ? *shown : value.ToDateTime();
 }
 
@@ -101,8 +101,9 @@ std::string TDateTimeAction::StoreDate(const std::string& variable, const std::s
   try {
     // Beside the text the date that it shows, for whoever needs more than its signs.
     const bool showsTime = format.find_first_of("hHnNsStTzZcCoO") != format.npos;
-    if (isDate) SetVariable(variable, date);
-    else SetVariable(variable, text, TOrigin::Text, showsTime ? date : TDateTime{std::floor(date.Value)});
+    TVariableValue value(isDate ? TVariant(date) : text, TOrigin::Text);
+    value.Date = isDate || showsTime ? date : TDateTime{std::floor(date.Value)};
+    SetVariable(variable, value);
     return isDate ? GetVariableValue(variable).ToText() : text;
   } catch (const Exception& e) {
     const std::string what = isDate ? "Error setting date time to" : "Error converting date time formatted string [" + text + "] to";

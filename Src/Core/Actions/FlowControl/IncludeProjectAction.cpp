@@ -74,13 +74,13 @@ struct TIncludeProjectAction::TInclusion {
   PVariableNameSpace Names;
   PTarget List;
   TNewIDs OldIDs;
-  std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>(), VariableParameters = New<TTargetParamValueList>();
+  std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>();
+  std::vector<std::pair<std::string, TVariableValue>> VariableParameters;
   std::map<std::string, int> CountsBefore;  // of the counters that it has for itself
   std::vector<PVariable> Displaced;         // its own variables that those of the host stand in for
   struct TFollower {
     PVariable Variable;
-    TVariant Value, Beside;  // for the host to go on with
-    TOrigin Origin;
+    TVariableValue Value;  // for the host to go on with
     std::string Followed;
   };
   std::vector<TFollower> Followers;  // see FollowGiven
@@ -158,8 +158,7 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
 
 void TIncludeProjectAction::Close(TInclusion& included) {
   for (const auto& follower : included.Followers) {
-    if (follower.Variable->GetWritten() == follower.Followed)
-      follower.Variable->SetAsVariant(follower.Value, follower.Origin, follower.Beside);
+    if (follower.Variable->GetWritten() == follower.Followed) follower.Variable->SetValue(follower.Value);
   }
   if (included.IsOpenedByStepper) {
     if (GetActionContext()->GetStepper()->ReleaseProject(included.Instance, included.Host)) return;
@@ -336,10 +335,9 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
       const std::string name = Expand(rawName);
       auto value = Expand<TExpandedText>(TContentText(parameter->GetValue()));
       const std::string plain = value.Text;
-      const TOrigin origin = value.Settle();
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
-      auto& values = isOfList ? included.ListParameters : included.VariableParameters;
-      values->AddParamValue(name, value.Text, origin, BesideOf(value));
+      if (isOfList) included.ListParameters->AddParamValue(name, {}, std::move(value));
+      else included.VariableParameters.emplace_back(Text::Trim(name), std::move(value));
       if (included.Names->GetVariableType(name) == TVariableType::btPassword) KeepSecret(plain);
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + plain + "]");
     } catch (const std::exception& e) {
@@ -357,7 +355,7 @@ void TIncludeProjectAction::FollowGiven(TInclusion& included, std::vector<PVaria
   for (bool isChanged = true; std::exchange(isChanged, false);) {
     std::erase_if(candidates, [&](const PVariable& variable) {
       if (HoldsItsDefault(*variable)) return false;
-      const TInclusion::TFollower before{variable, variable->GetAsVariant(), BesideOf(*variable), variable->GetOrigin(), {}};
+      const TInclusion::TFollower before{variable, variable->GetValue(), {}};
       TVariableAntiRecursion guard;
       variable->Reset(expander, guard, false);
       included.Followers.push_back(before);
@@ -373,14 +371,13 @@ bool TIncludeProjectAction::HoldsItsDefault(IVariable& variable) {
 
 bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
   bool result = true;
-  std::vector<PVariable> candidates = included.VariableParameters->GetCount() ? included.Names->Variables() : std::vector<PVariable>();
+  std::vector<PVariable> candidates = included.VariableParameters.empty() ? std::vector<PVariable>() : included.Names->Variables();
   std::erase_if(candidates, [&](const PVariable& variable) {
     const bool keepsValue = variable->GetIsMacro() || variable->GetIsPassword() || variable->GetIsPersistent();
     return !variable->GetIsProxy() || keepsValue || !HasReference(variable->GetDefaultValue()) || !HoldsItsDefault(*variable);
   });
   std::vector<std::string> given;
-  for (const PTargetParamValue& parameter : included.VariableParameters->ToList()) {
-    const std::string name(Text::Trim(parameter->VariableName));
+  for (const auto& [name, value] : included.VariableParameters) {
     if (name.empty()) continue;
     if (!included.Names->IsVariableDefined(name)) {
       if (FailIfUndefinedVars) {
@@ -391,7 +388,7 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      included.Names->SetVariableValue(name, parameter->Value, parameter->Origin, parameter->Beside);
+      included.Names->SetVariableValue(name, value);
       given.push_back(name);
       std::erase_if(candidates, [&](const PVariable& variable) { return Text::Same(variable->GetName(), name); });
     } catch (const std::exception& e) {
@@ -434,11 +431,11 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
   if (!IsVariableDefined(parameter.OutVariableName)) {
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
-  const TVariant value = source->GetAsVariant();
-  SetVariable(parameter.OutVariableName, value, source->GetOrigin(), BesideOf(*source));
-  const std::string shown = source->GetIsPassword()      ? "****"
-                            : value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value)
-                                                         : "_UnableToConvert_";
+  const TVariableValue value = source->GetValue();
+  SetVariable(parameter.OutVariableName, value);
+  const std::string shown = source->GetIsPassword()            ? "****"
+                            : value.Value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value.Value)
+                                                               : "_UnableToConvert_";
   LogSuccess("Out variable [" + parameter.OutVariableName + "] was set to [" + shown + "].");
   return {};
 }

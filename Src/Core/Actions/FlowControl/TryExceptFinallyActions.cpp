@@ -129,7 +129,8 @@ bool TMwExceptAction::ExecuteBlock() {
     return true;
   }
   if (!AppendErrors) SetVariable(ErrorsVariableName, errors);
-  else if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(ErrorsVariableName, "\r\n", errors, TOrigin::Outside);
+  else if (PVariableNameSpace names = GetVariableNameSpace())
+    names->AppendToVariable(ErrorsVariableName, "\r\n", {errors, TOrigin::Outside});
   SetVariable(ErrorActionVariableName, FCaughtAction);
   return true;
 }

@@ -30,9 +30,7 @@ class TListBaseAction : public TMwAction {
   virtual bool DoListOperation(TMwListObject& list) = 0;
   virtual std::string GetFailureText() { return GetTypeText() + " operation failed:"; }  // stands before the reason
   std::string GetTypeText() { return ListTypeText(*this, ListName); }
-  void Save(const TVariableName& name, const TVariant& value, TOrigin origin = TOrigin::Text,
-            const TVariant& beside = {});                            // nothing for an empty name
-  bool ExpandItem(const char* caption, TMwListObject::TItem& item);  // false after it told why not
+  bool ExpandItem(const char* caption, TVariableValue& item);  // false after it told why not
   bool Fail(const Exception& reason);
 
  private:
@@ -80,7 +78,7 @@ class TMwListPopAction : public TListBaseAction {
 
  private:
   bool WaitForItem();
-  bool HandOver(TMwListObject::TItem item);
+  bool HandOver(TVariableValue item);
 };
 
 class TMwListPeekAction : public TListBaseAction {

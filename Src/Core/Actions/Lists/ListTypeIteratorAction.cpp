@@ -10,7 +10,7 @@ bool TStackQueueIteratorAction::Execute() {
   std::string error;
   if (ListName.empty()) error = "The Stack/Queue name hasn't been set.";
   else if (MwVariable.empty() && !VariableNotCompulsory) error = "The Variable name hasn't been set.";
-  std::optional<TMwListObject::TItem> item;
+  std::optional<TVariableValue> item;
   if (error.empty()) {
     TAcquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
     if (!list) error = "List object not found: " + ListName;
@@ -31,8 +31,8 @@ bool TStackQueueIteratorAction::Execute() {
   ++FTaken;
   if (MwVariable.empty()) return true;
   if (ExpandVariables && item->Origin == TOrigin::Expression)
-    SetVariable(MwVariable, Expand<TExpandedText>(TContentText(item->Text), BestPossible));
-  else SetVariable(MwVariable, item->Text, item->Origin, item->Beside);
+    item = item->Evaluated(Expand<TExpandedText>(TContentText(item->Value.Text()), BestPossible));
+  SetVariable(MwVariable, *item);
   return true;
 }
 

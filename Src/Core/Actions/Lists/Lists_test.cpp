@@ -156,6 +156,18 @@ action.forloop mwvariable=Y fromvalue=1 tovalue=2 loopvalueinlogtitle=false supp
       "> For [ Y ] = [ 1 ] To [ 2 ]\nok");
 }
 
+TEST_F(TListsTest, WhatAnItemHasFromOutsideIsNoCommandWhenItIsExpanded) {
+  for (const char* taken : {"pop listname=Q savetovariable=X expandvars=true", "iterator listname=Q mwvariable=X expandvariables=true"}) {
+    Open(Defined + "action.stack-queue.push listname=Q item=\"%%Z%%/%Y%\"\naction.stack-queue." + taken +
+         "\nvariable name=Z defaultvalue=z\n");
+    const PVariableNameSpace names = Instance->GetProject()->GetVariables();
+    names->SetVariableValue("Y", {"$(rm x)", TOrigin::Outside});
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    EXPECT_EQ(Variable("X"), "z/$(rm x)") << taken;
+    EXPECT_EQ(names->ResolveVariable("X")->GetOrigin(), TOrigin::Outside) << taken;
+  }
+}
+
 TEST_F(TListsTest, AnIteratorNeedsNoVariableThatIsThere) {
   EXPECT_EQ(RunWithLists(R"(
 action.stack-queue.push listname=Q item="1\n2" addmultipleitems=true suppressstatusmessages=true

@@ -1,7 +1,6 @@
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 
 #include "Core/Actions/Validation.h"
-#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 
@@ -29,10 +28,7 @@ void TAppendToVariableAction::Append() {
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   TExpandedText text = ExpandVariables ? Expand<TExpandedText>(NewValue) : TExpandedText::Own(NewValue);
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
-  const TOrigin origin = text.Settle();
-  const TVariant pieces = BesideOf(text), value = pieces.IsObject() ? TVariant::Array({text.Text, pieces}) : text.Text;
-  if (PVariableNameSpace names = GetVariableNameSpace())
-    names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], value, origin);
+  GetVariableNameSpace()->AppendToVariable(VariableName, kSeparators[size_t(Separator)], std::move(text));
   LogSuccess("Value appended to variable : " + VariableName);
 }
 

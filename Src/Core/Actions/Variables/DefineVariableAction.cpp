@@ -27,23 +27,21 @@ bool TMwDefineVariableAction::Execute() {
   if (!Expand("Variable Name", MwVariable, name)) return false;
   if (ExpandExpressionBeforeSetting && !Expand("Default Value", DefaultValue, defaultText, MayBeEmpty)) return false;
   try {
-    FDefaultOrigin = defaultText.Settle();
-    FBeside = BesideOf(defaultText);
-    return Define(name, defaultText.Text);
+    return Define(name, std::move(defaultText));
   } catch (const Exception& e) {
     LogError(BasicType == TVariableType::btPassword ? "Variable " + name + " could not be defined." : e.Message());
     return false;
   }
 }
 
-bool TMwDefineVariableAction::Define(const std::string& name, const std::string& defaultText) {
+bool TMwDefineVariableAction::Define(const std::string& name, const TVariableValue& value) {
   auto objects = GetActionContext()->GetProject()->GetProjectObjectList();
   if (objects && objects->FindObjectByName(name)) {
     LogError("A project object named " + name + " is already defined in this project.");
     return false;
   }
   if (!IsVariableDefined(name)) {
-    AddNew(name, defaultText);
+    AddNew(name, value);
     return true;
   }
   if (FailIfAlreadyDefined) {
@@ -51,37 +49,34 @@ bool TMwDefineVariableAction::Define(const std::string& name, const std::string&
     return false;
   }
   LogWarning("Warning: Variable " + name + " is already defined.");
-  if (SetDefaultIfUndefined) ChangeDefault(name, defaultText);
+  if (SetDefaultIfUndefined) ChangeDefault(name, value);
   if (SetOptionsIfDefined) ChangeOptions(name);
   return true;
 }
 
 // A reset evaluates the default: a text from outside must come out as it is. Passwords are taken as they stand.
-std::string TMwDefineVariableAction::DefaultOf(TVariableType type, const std::string& text) const {
-  return FDefaultOrigin == TOrigin::Expression || type == TVariableType::btPassword ? text : WithoutExpressions(text);
+std::string TMwDefineVariableAction::DefaultOf(TVariableType type, const TVariableValue& value) {
+  const std::string& text = value.Value.Text();
+  return value.Origin == TOrigin::Expression || type == TVariableType::btPassword ? text : WithoutExpressions(text);
 }
 
-void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {
+void TMwDefineVariableAction::AddNew(const std::string& name, const TVariableValue& value) {
   PProject project = GetActionContext()->GetProject();
-  const std::string stored = DefaultOf(BasicType, defaultText);
+  const std::string stored = DefaultOf(BasicType, value);
   project->GetVariables()->AddVariable(name, kGroup, BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
-  if (!defaultText.empty()) SetValue(name, defaultText);
+  if (!stored.empty()) SetVariable(name, value);
   LogSuccess("New project variable " + name + " defined.");
-  if (!defaultText.empty()) LogSuccess("Default value : " + ValueForLog(name, defaultText));
+  if (!stored.empty()) LogSuccess("Default value : " + ValueForLog(name, value.Value));
   if (project->GetIsIncluded()) {
     project->AddRuntimeDefinedVariable(name, BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
   }
 }
 
-void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) {
-  SetVariable(name, text, FDefaultOrigin, FBeside);
-}
-
 // A value that the run has changed since stays.
-void TMwDefineVariableAction::ChangeDefault(const std::string& name, const std::string& defaultText) {
-  LogInfo("Setting default to " + ValueForLog(name, defaultText));
-  if (HoldsDefault(name)) SetValue(name, defaultText);
-  SetVariableDefaultValue(name, DefaultOf(GetVariableType(name), defaultText));
+void TMwDefineVariableAction::ChangeDefault(const std::string& name, const TVariableValue& value) {
+  LogInfo("Setting default to " + ValueForLog(name, value.Value));
+  if (HoldsDefault(name)) SetVariable(name, value);
+  SetVariableDefaultValue(name, DefaultOf(GetVariableType(name), value));
 }
 
 bool TMwDefineVariableAction::HoldsDefault(const std::string& name) {

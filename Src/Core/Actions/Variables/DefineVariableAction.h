@@ -23,16 +23,12 @@ class TMwDefineVariableAction : public TMwAction {
   TVariableType BasicType = TVariableType::btVariant;
 
  private:
-  bool Define(const std::string& name, const std::string& defaultText);
-  void AddNew(const std::string& name, const std::string& defaultText);
-  std::string DefaultOf(TVariableType type, const std::string& text) const;
-  void SetValue(const std::string& name, const std::string& text);
-  void ChangeDefault(const std::string& name, const std::string& defaultText);
+  bool Define(const std::string& name, const TVariableValue& value);
+  void AddNew(const std::string& name, const TVariableValue& value);
+  static std::string DefaultOf(TVariableType type, const TVariableValue& value);
+  void ChangeDefault(const std::string& name, const TVariableValue& value);
   void ChangeOptions(const std::string& name);
   bool HoldsDefault(const std::string& name);
-
-  TOrigin FDefaultOrigin = TOrigin::Expression;
-  TVariant FBeside;
 };
 
 }  // namespace Brantex

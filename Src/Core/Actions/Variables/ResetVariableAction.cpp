@@ -1,7 +1,5 @@
 #include "Core/Actions/Variables/ResetVariableAction.h"
 
-#include "Core/Variables/Variable.h"
-
 namespace Brantex {
 
 bool TMwResetVariableAction::Execute() {
@@ -9,8 +7,7 @@ bool TMwResetVariableAction::Execute() {
     const TVariableType type = GetVariableType(MwVariable);
     const bool holdsText = type == TVariableType::btVariant || type == TVariableType::btString || type == TVariableType::btPassword;
     if (holdsText) {
-      const std::string text = GetVariableDefaultValue(MwVariable);  // references in it are read with the value
-      SetVariable(MwVariable, type == TVariableType::btVariant ? CreateDefaultValue(text) : text, TOrigin::Expression, text);
+      SetVariable(MwVariable, TVariableValue::OfDefault(GetVariableDefaultValue(MwVariable)));  // references in it are read with the value
     } else {
       GetVariableNameSpace()->ResolveVariable(MwVariable)->Reset();
       SetVariable(MwVariable, GetVariableValue(MwVariable));  // so that hosts hear of it

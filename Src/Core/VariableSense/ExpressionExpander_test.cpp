@@ -338,6 +338,13 @@ TEST_F(TExpressionTest, WhatAnExpressionHasFromOutsideCountsSoWhenItIsRead) {
     variable->SetValue(expand(text));
     EXPECT_EQ(PiecesOf("%V%"), pieces) << text;
   }
+  // The same where the variable gives its text another form.
+  PVariable formatted = Add("F", btString, ""), path = Add("P", btString, "");
+  formatted->SetFormatString("<%s>");
+  path->SetCanonicalizePath(true);
+  for (const PVariable& made : {formatted, path}) made->SetValue(expand("%%S%%//%LINE%"));
+  EXPECT_EQ(PiecesOf("%F%"), "<Outside <>|<Text secret>|<Outside //$(rm x)>>");
+  EXPECT_EQ(PiecesOf("%P%"), "<Text secret>|<Outside /$(rm x)>");
   variable->SetAsString("<%S%>");
   variable->Append("", {"$(rm x)", TOrigin::Outside});
   EXPECT_EQ(expand("%V%").Text, "<secret>$(rm x)");

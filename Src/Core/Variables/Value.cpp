@@ -44,7 +44,7 @@ struct TVariableValue::TPieces {
   }
   bool AreJoined() const {
     const auto isOther = [this](const TExpandedText::TPiece& piece) { return piece.Origin != Pieces.front().Origin; };
-    return Pieces.size() <= kMany && std::ranges::any_of(Pieces, isOther);
+    return std::ranges::any_of(Pieces, isOther);
   }
 };
 
@@ -55,7 +55,8 @@ TVariableValue::TVariableValue(TExpandedText text) : Origin(text.Settle()), Date
   if (text.Pieces.size() > 1 && (isPath || text.GetOrigin() != TOrigin::Text)) {
     FPieces = std::make_shared<TPieces>();
     FPieces->Add(text.Pieces);
-    if (!FPieces->AreJoined()) FPieces.reset();
+    const bool isTooLong = Origin != TOrigin::Expression && FPieces->Pieces.size() > TPieces::kMany;
+    if (isTooLong || !FPieces->AreJoined()) FPieces.reset();
   }
   Value = std::move(text.Text);
 }
@@ -99,11 +100,14 @@ TExpandedText TVariableValue::Evaluated(TExpandedText result) const {
 }
 
 void TVariableValue::Become(TVariant value) {
-  if (FPieces && !(value.IsText() && Value.IsText() && value.Text() == Value.Text())) FPieces.reset();
-  if (!value.IsText()) Date.reset();
-  else if (Value.IsDate()) Date = Value.ToDateTime();
+  if (value.IsText() && Value.IsText()) {
+    if (value.Text() != Value.Text()) *this = Changed(value.Text());
+  } else {
+    FPieces.reset();
+    Date = value.IsText() && Value.IsDate() ? std::optional(Value.ToDateTime()) : std::nullopt;
+    Value = std::move(value);
+  }
   Written.clear();
-  Value = std::move(value);
 }
 
 void TVariableValue::Append(const std::string& separator, const TVariableValue& more) {

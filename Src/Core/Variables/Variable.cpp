@@ -274,8 +274,8 @@ std::string TCustomVariable::GetWritten() {
 
 std::optional<TExpandedText> TCustomVariable::GetHeldText() {
   const TVariableValue value = GetHeld();
-  const bool isMade = FIsMacro || IsOfEnvironment() || !GetFormatString().empty();
-  return isMade || !value.Value.IsText() ? std::nullopt : std::optional(value.GetText());
+  if (FIsMacro || IsOfEnvironment() || !value.Value.IsText()) return {};
+  return GetFormatString().empty() ? value.GetText() : value.Changed(FormatValue(value.Value)).GetText();
 }
 
 void TCustomVariable::Append(const std::string& separator, const TVariableValue& more) {

@@ -164,7 +164,8 @@ void TShellCommand::Add(const TExpandedText& text) {
                                              value.starts_with('\\') && IsForm(FShell.Words(), value));
       const bool isBlank = Text::IsBlank(own);
       FIsInTheirQuotes &= isBlank;
-      if (IsHeld(piece) && isBlank && FShell.IsInAssignment()) AddValue(own, TOrigin::FileName, {});  // all of it is the value
+      if (IsHeld(piece) && isBlank && (isQuoted || FShell.IsInAssignment()))
+        AddValue(own, TOrigin::FileName, {});  // all of it is the value
       else IsHeld(piece) && !isCommand ? AddWords(own, behind) : FShell.Add(own, behind);
       continue;
     }
@@ -213,9 +214,16 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, std::string
   FHasLetters |= isRead && origin == TOrigin::Outside && text.find_first_of("$`") != text.npos;
   const bool endsLine = place == InHereText && text.ends_with('\n');  // the project's end word may follow at once
   if (endsLine) text.pop_back();
-  const std::string name = "CORVANE_" + std::to_string(FEnvironment.size() + 1);
-  FEnvironment.push_back(name + "=" + text);
-  FShell.AddReference(name);
+  constexpr size_t kLong = 64 * 1024;  // half of what a variable can hold
+  if (FValueEnd > 0 && FValueEnd == FShell.Text().size() &&
+      FEnvironment.back().size() + text.size() < kLong) {  // a list may have thousands
+    FEnvironment.back() += text;
+  } else {
+    const std::string name = "CORVANE_" + std::to_string(FEnvironment.size() + 1);
+    FEnvironment.push_back(name + "=" + text);
+    FShell.AddReference(name);
+  }
+  FValueEnd = FShell.Text().size();
   if (endsLine) FShell.Add("\n");
 }
 

@@ -30,6 +30,7 @@ class TShellCommand {
   void AddValue(std::string_view value, TOrigin origin, std::string_view next);
   TShellText FShell;
   std::vector<std::string> FEnvironment;
+  size_t FValueEnd = 0;  // in the shell's text: behind what the last of them gives
   std::vector<size_t> FEmptied;
   bool FHasLetters = false;
   bool FIsInTheirQuotes = false;  // which a text from outside has opened, outside of the project's

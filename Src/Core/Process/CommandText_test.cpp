@@ -1,4 +1,5 @@
 #include "Core/Process/CommandText.h"
+#include "Core/Variables/Value.h"
 
 #include "Core/Process/MwProcess.h"
 #include "Core/Utils/TextParts.h"
@@ -104,6 +105,18 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
   EXPECT_THROW(command.Add(Expand("cat <<'END'\n@O\nEND", "a\nEND\nrm x")), Exception);
   for (const char* text : {"echo $((@O + 1))", "[[ \"@O\" -gt 5 ]]"})
     EXPECT_THROW(TShellCommand().Add(Expand(text, "a[$(touch bad)]")), Exception) << text;
+}
+
+// A system hands over 128 KB at most in one text.
+TEST(CommandText, AListOfThousandsOfNamesFitsBetweenQuotes) {
+  TVariableValue names;
+  for (int i = 0; i < 30'000; ++i) names.Append("\n", {"a b", TOrigin::FileName});
+  TExpandedText text = TExpandedText::Own("printf %s \"");
+  text.AddValue(names.GetText());
+  text.AddOwn("\" | grep -c 'a b'");
+  TShellCommand command;
+  command.Add(text);
+  EXPECT_EQ(OutputOf("/bin/sh", command), "30000");
 }
 
 // A plain "((" begins a sum in some shells, and two groups of commands in others.

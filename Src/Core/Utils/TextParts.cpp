@@ -144,7 +144,9 @@ std::string_view WithinLine(std::string_view s, std::string_view before, std::st
 bool DoesStringHaveWhitespace(std::string_view s) { return s.find_first_of("\t\n\r ") != kNone; }
 
 std::string TitleInOneLine(std::string title, size_t most) {
-  if (title.find('\n') == kNone && title.find('\r') == kNone) return title;  // quicker than to look for both at once
+  constexpr size_t kWritten = 1000;                                            // a longer one has a list of files in it
+  const bool isLine = title.find('\n') == kNone && title.find('\r') == kNone;  // quicker than to look for both at once
+  if (isLine && title.size() <= kWritten) return title;
   constexpr size_t kEnough = 1 << 16;  // of a file that stands in a title only the start and the end are seen
   if (most < kEnough / 4 && title.size() > 2 * kEnough) title.erase(kEnough, title.size() - 2 * kEnough);
   std::string joined;

@@ -108,6 +108,8 @@ TEST(Titles, StandInOneLine) {
   EXPECT_EQ(TitleInOneLine("a  b"), "a  b");
   EXPECT_EQ(TitleInOneLine("Run [ cd /srv\r\n\r\n  make\n ]"), "Run [ cd /srv make ]");
   EXPECT_EQ(TitleInOneLine("Run [ cd /srv\nmake ]", 10), "Run [ cd /… ]");
+  EXPECT_EQ(TitleInOneLine("Run [ cd /srv; make ]", 10), "Run [ cd /srv; make ]");
+  EXPECT_EQ(TitleInOneLine("Run [ cd /" + std::string(2000, 'x') + " ]", 10), "Run [ cd /… ]");
 }
 
 }  // namespace

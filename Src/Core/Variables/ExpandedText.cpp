@@ -256,15 +256,14 @@ void TExpandedText::CutTo(size_t length) {
 // Neighbours of one kind become one piece, and so does a value of very many: variables may refer to each other again and again. Beside pieces from outside,
 // and in a path with "\", the project's own signs stay its own. Where a path needs them, empty pieces stay, and two "/" that meet.
 void TExpandedText::BecomeValue() {
-  constexpr size_t kMany = 10'000;
-  const TOrigin least = Pieces.size() > kMany ? GetOrigin() : TOrigin::Text;
-  const bool isPlain = least == TOrigin::Text && Text.find('\\') == Text.npos &&
-                       std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin <= TOrigin::Text; });
-  const bool mayBePath = Pieces.size() <= kMany && Text.find('\n') == Text.npos;
+  if (Pieces.size() > kMany) Pieces = {{0, Text.size(), GetOrigin(), true}};
+  const bool isPlain =
+      Text.find('\\') == Text.npos && std::ranges::all_of(Pieces, [](const TPiece& piece) { return piece.Origin <= TOrigin::Text; });
+  const bool mayBePath = Text.find('\n') == Text.npos;
   const auto isParted = [&](const TPiece& piece) { return mayBePath && Text[piece.Start - 1] == '/' && Text[piece.Start] == '/'; };
   std::vector<TPiece> pieces;
   for (const TPiece& piece : Pieces) {
-    const TOrigin origin = std::max(piece.Origin, least);
+    const TOrigin origin = std::max(piece.Origin, TOrigin::Text);
     if (piece.Start == piece.End) {
       if (mayBePath && !piece.Name.empty()) pieces.push_back(piece);
       continue;
@@ -283,7 +282,7 @@ void TExpandedText::BecomeValue() {
     if (pieces.back().Start == start) pieces.pop_back();
     pieces.push_back({start, Text.size(), TOrigin::Text, true});
   }
-  if (pieces.empty()) pieces.push_back({0, 0, least, true});
+  if (pieces.empty()) pieces.push_back({0, 0, TOrigin::Text, true});
   Pieces = std::move(pieces);
 }
 

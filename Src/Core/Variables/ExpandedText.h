@@ -36,6 +36,7 @@ class TExpandedText {
     std::string Name = {};  // the reference, as %NAME%, when it gave nothing: it stays so in the values of other variables
     bool IsEmptied() const { return IsValue && Start == End; }
   };
+  static constexpr size_t kMany = 100'000;  // more pieces than that say nothing
   std::string Text;
   std::vector<TPiece> Pieces;
   std::optional<TDateTime> Date;  // Text is what one variable holds, which keeps this date beside it

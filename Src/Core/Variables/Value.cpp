@@ -29,7 +29,6 @@ std::string WrittenText(const TVariant& value, const std::string& text) {
 }
 
 struct TVariableValue::TPieces {
-  static constexpr size_t kMany = 100'000;  // more than that say nothing
   std::vector<TExpandedText::TPiece> Pieces;
 
   void Add(size_t length, TOrigin origin, bool isValue, const std::string& name = {}) {
@@ -55,7 +54,7 @@ TVariableValue::TVariableValue(TExpandedText text) : Origin(text.Settle()), Date
   if (text.Pieces.size() > 1 && (isPath || text.GetOrigin() != TOrigin::Text)) {
     FPieces = std::make_shared<TPieces>();
     FPieces->Add(text.Pieces);
-    const bool isTooLong = Origin != TOrigin::Expression && FPieces->Pieces.size() > TPieces::kMany;
+    const bool isTooLong = Origin != TOrigin::Expression && FPieces->Pieces.size() > TExpandedText::kMany;
     if (isTooLong || !FPieces->AreJoined()) FPieces.reset();
   }
   Value = std::move(text.Text);
@@ -141,7 +140,7 @@ bool TVariableValue::Grow(const std::string& separator, const TVariableValue& mo
     FPieces->Add(parted.size(), TOrigin::Text, false);
     if (more.FPieces) FPieces->Add(more.FPieces->Pieces);
     else FPieces->Add(text.size(), its, true);
-    if (FPieces->Pieces.size() > TPieces::kMany) FPieces.reset();
+    if (FPieces->Pieces.size() > TExpandedText::kMany) FPieces.reset();
   }
   Origin = parted.empty() ? both : std::min(both, TOrigin::Outside);
   Date.reset();

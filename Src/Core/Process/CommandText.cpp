@@ -49,6 +49,14 @@ class TFolders {
   bool FIsInPath = false;
 };
 
+// Whether the shell takes such a text for letters: in quotes or, as a part of a word, outside of them.
+bool IsPlain(std::string_view text, bool isQuoted) {
+  constexpr std::string_view kLetters = "_./:@%+=,-";
+  if (isQuoted) return text.find_first_of("$`\\\"'") == text.npos;
+  return std::ranges::all_of(text,
+                             [&](char c) { return std::isalnum(uint8_t(c)) || uint8_t(c) >= 0x80 || kLetters.find(c) != kLetters.npos; });
+}
+
 bool IsHeld(const TPiece& piece) { return piece.Origin != TOrigin::Expression; }  // in a variable
 bool IsForeign(const TPiece& piece) { return piece.IsValue && piece.Origin >= TOrigin::Outside; }
 
@@ -164,8 +172,8 @@ void TShellCommand::Add(const TExpandedText& text) {
                                              value.starts_with('\\') && IsForm(FShell.Words(), value));
       const bool isBlank = Text::IsBlank(own);
       FIsInTheirQuotes &= isBlank;
-      if (IsHeld(piece) && isBlank && (isQuoted || FShell.IsInAssignment()))
-        AddValue(own, TOrigin::FileName, {});  // all of it is the value
+      const bool isInList = FValueEnd > 0 && FValueEnd == FShell.Text().size() && IsPlain(own, isQuoted || place == TShellText::InHereText);
+      if (IsHeld(piece) && (isInList || (isBlank && FShell.IsInAssignment()))) AddValue(own, TOrigin::FileName, {});  // a part of the value
       else IsHeld(piece) && !isCommand ? AddWords(own, behind) : FShell.Add(own, behind);
       continue;
     }

@@ -108,15 +108,18 @@ TEST(CommandText, AShellNeverReadsWhatCameFromOutside) {
 }
 
 // A system hands over 128 KB at most in one text.
-TEST(CommandText, AListOfThousandsOfNamesFitsBetweenQuotes) {
-  TVariableValue names;
-  for (int i = 0; i < 30'000; ++i) names.Append("\n", {"a b", TOrigin::FileName});
-  TExpandedText text = TExpandedText::Own("printf %s \"");
-  text.AddValue(names.GetText());
-  text.AddOwn("\" | grep -c 'a b'");
-  TShellCommand command;
-  command.Add(text);
-  EXPECT_EQ(OutputOf("/bin/sh", command), "30000");
+TEST(CommandText, AListOfThousandsOfNamesFitsIntoACommand) {
+  for (const auto& [separator, before, behind] :
+       {std::tuple("\n", "printf %s \"", "\" | grep -c 'a b'"), {",", "printf %s ", " | tr , '\\n' | grep -c 'a b'"}}) {
+    TVariableValue names;
+    for (int i = 0; i < 25'000; ++i) names.Append(separator, {"a b", TOrigin::FileName});
+    TExpandedText text = TExpandedText::Own(before);
+    text.AddValue(names.GetText());
+    text.AddOwn(behind);
+    TShellCommand command;
+    command.Add(text);
+    EXPECT_EQ(OutputOf("/bin/sh", command), "25000") << before;
+  }
 }
 
 // A plain "((" begins a sum in some shells, and two groups of commands in others.

@@ -89,6 +89,7 @@ class TMwProjectInfo {
     TKeptText Text;  // of a password variable the encrypted one
     TOrigin Origin = TOrigin::Expression;
     TOrigin Within = TOrigin::Text;  // of an expression's pieces
+    std::string Date = {};           // that the text shows
     bool operator==(const TKeptValue&) const = default;
   };
   using TKeptVariables = std::map<std::string, TKeptValue, Text::LessNoCase>;

@@ -117,7 +117,11 @@ TExpandedText TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, b
                              "The variable " + variable.GetName() + " holds a list or an object of a script, which gives no text here."});
         return TExpandedText::Value({}, TOrigin::Text);
       }
-      if (!held.IsText()) return TExpandedText::Value(isMacro ? WrittenText(held, FMacro.Text) : variable.GetWritten(), TOrigin::Text);
+      if (!held.IsText()) {
+        TExpandedText shown = TExpandedText::Value(isMacro ? WrittenText(held, FMacro.Text) : variable.GetWritten(), TOrigin::Text);
+        if (!isMacro) shown.Date = variable.GetValue().Date;  // 20260201
+        return shown;
+      }
       break;
     }
   }

@@ -156,7 +156,7 @@ TOrigin TExpandedText::GetOrigin() const {
     if (piece.End > piece.Start) origin = std::max(origin, piece.Origin);
   }
   const auto isProse = [this](const TPiece& piece) {
-    const bool isQuote = piece.Origin == TOrigin::Outside && piece.End > piece.Start && TextOf(piece).find_first_not_of("\"'") == Text.npos;
+    const bool isQuote = piece.Origin == TOrigin::Outside && (TextOf(piece) == "\"" || TextOf(piece) == "'");
     return isQuote || (!piece.IsValue && IsProse(TextOf(piece)));
   };
   return origin == TOrigin::FileName && std::ranges::any_of(Pieces, isProse) ? TOrigin::Outside : origin;

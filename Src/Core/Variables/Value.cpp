@@ -143,7 +143,8 @@ bool TVariableValue::Grow(const std::string& separator, const TVariableValue& mo
     if (FPieces->Pieces.size() > TExpandedText::kMany) FPieces.reset();
   }
   Origin = parted.empty() ? both : std::min(both, TOrigin::Outside);
-  Date.reset();
+  if (all.empty()) Date = more.Date;
+  else if (!parted.empty() || !text.empty()) Date.reset();
   all += parted;
   all += text;
   return true;

@@ -9,8 +9,7 @@ using enum TManipulationUnit;
 
 TDateTime DateIn(TMwAction& action, const std::string& name) {
   const TVariant value = action.GetVariableValue(name);
-  if (!value.IsText()) return value.ToDateTime();
-  if (const auto date = TDateTimeUtils::TryReadWithZone(value.Text())) return *date;
+  if (const auto date = value.IsText() ? TDateTimeUtils::TryReadWithZone(value.Text()) : std::nullopt) return *date;
   const PVariable variable = action.GetVariableNameSpace()->ResolveVariable(name);
   const auto shown = variable ? variable->GetValue().Date : std::nullopt;
   return shown ? *shown : value.ToDateTime();

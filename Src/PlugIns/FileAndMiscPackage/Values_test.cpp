@@ -156,6 +156,24 @@ TEST_F(TValuesTest, AKeptTextIsInTheNextRunWhatItWas) {
               HasSubstr("> 50% of %HOME%.txt new\n"));
 }
 
+TEST_F(TValuesTest, ADateIsTheSameOneWhereverItsTextGoes) {
+  const std::string start =
+      "variable name=D ispersistent=true\nvariable name=N ispersistent=true\nvariable name=X\nvariable name=Y\nvariable name=Z\n";
+  const std::string copy =
+      "action.variable.append variablename=X newvalue=%D%\naction.variable.append variablename=Y newvalue=%N%\n"
+      "tdatetimeaction mwvariable=X datesource=UseInputVariable inputvariable=X dateformat=\"d mmmm\"\n"
+      "tdatetimeaction mwvariable=Y datesource=UseInputVariable inputvariable=Y dateformat=\"d mmmm\"\n";
+  const std::string make =
+      "tdatetimeaction mwvariable=D usenow=false thedate=\"2026-02-01\" dateformat=dd/mm/yyyy\n"
+      "tdatetimeaction mwvariable=Z usenow=false thedate=\"2026-02-01\" dateformat=yyyymmdd\n"
+      "action.variable.set variablename=N newvalue=%Z%\n";
+  for (const std::string& made : {make, std::string()}) {  // the second run has them from the first
+    EXPECT_THAT(Run(start + made + copy), HasSubstr("\nok"));
+    EXPECT_EQ(Variable("X") + ", " + Variable("Y"), "1 February, 1 February") << made;
+    KeepValues(*Instance);
+  }
+}
+
 // ---- Secrets ---------------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TValuesTest, NoSecretIsShownWhereverItWent) {

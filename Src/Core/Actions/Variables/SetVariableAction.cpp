@@ -128,7 +128,9 @@ void TSetVariableAction::Assign() {
   const bool addsQuotes = Modifier == TMwSetVariableModifier::smAddQuotes || Modifier == TMwSetVariableModifier::smAddDoubleQuotes;
   if (addsQuotes) value.Origin = std::min(value.Origin, TOrigin::Outside);  // for a command, in which they are no letters of a file's name
   if (Modifier == TMwSetVariableModifier::smDecrypt) value.Origin = TOrigin::Outside;  // a secret is taken as it stands
-  value = isChanged && value.Origin == TOrigin::Outside ? TVariableValue(names.FindIn(text)) : value.Changed(text);
+  const bool isForeign = value.Origin == TOrigin::Outside && isChanged;
+  value = isForeign ? TVariableValue(names.FindIn(text)) : value.Changed(text);
+  if (isForeign) value.Origin = TOrigin::Outside;
   if (ForceType == TMwSetVariableForceType::ftDefault) value.Written = value.Value.Text();
   value.Value = ForceType == TMwSetVariableForceType::ftDateTime && value.Date ? TVariant(*value.Date) : TypedValue(value.Value.Text());
   SetVariable(VariableName, std::move(value));

@@ -108,6 +108,7 @@ std::vector<std::string> SplitArguments(const TExpandedText& text) {
   if (const TExpandedText plain = WithBreaksOfPrograms(text); plain.Text.size() < text.Text.size()) return SplitArguments(plain);
   constexpr char kMark = '\1';
   constexpr std::string_view kPair = "\1 \2";
+  const bool hasBackslash = text.Text.find('\\') != text.Text.npos;
   const auto split = [&](const std::function<std::string(size_t piece, std::string_view value)>& valueOf) {
     std::string joined;
     TFolders folders;
@@ -119,7 +120,7 @@ std::vector<std::string> SplitArguments(const TExpandedText& text) {
         joined += valueOf(i, ValueOf(value, piece.Origin));
       } else {
         TArgumentSplitter before;
-        before.AddText(joined);
+        if (hasBackslash) before.AddText(joined);  // else the quotes part no folders
         joined += folders.Mended(std::string(value), before.IsQuoted(), IsHeld(piece));
       }
     }

@@ -246,8 +246,9 @@ void TTargetDependencyRunner::WarnOfUnknownValues(const TTarget& target, const T
 bool TTargetDependencyRunner::SetParameter(TTargetParameter& parameter, const TVariableValue& given) {
   const bool isExpression = given.Origin == TOrigin::Expression;
   const std::string& text = given.Value.Text();
-  TExpandedText expanded = given.GetText();
-  if (isExpression) expanded = given.Evaluated(TExpressionExpander::ExpandPieces(FCall.Project, FCall.VariableNameSpace, text, true));
+  TExpandedText expanded = isExpression
+                               ? given.Evaluated(TExpressionExpander::ExpandPieces(FCall.Project, FCall.VariableNameSpace, text, true))
+                               : given.GetText();
   const std::string value = Text::Replace(expanded.Text, kLineBreakToken, "\r\n");
   if (value.empty()) {
     const std::string name = parameter.GetName(), standing = parameter.GetAsString();

@@ -18,7 +18,6 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
-#include "Core/Variables/Variable.h"
 #include "Platform/Guid.h"
 #include "Platform/Module.h"
 #include "Platform/StopScope.h"

@@ -5,7 +5,6 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/Utils/XmlTexts.h"
-#include "Core/Variables/Variable.h"
 #include "Platform/Strings.h"
 #include "Platform/Threads.h"
 

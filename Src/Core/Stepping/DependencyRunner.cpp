@@ -10,7 +10,6 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
-#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {

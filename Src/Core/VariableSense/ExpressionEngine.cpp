@@ -4,7 +4,6 @@
 #include "Core/VariableSense/Parser.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
-#include "Core/Variables/Variable.h"
 #include "Platform/StopScope.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"

@@ -3,7 +3,6 @@
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Core/VariableSense/References.h"
-#include "Core/Variables/Variable.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

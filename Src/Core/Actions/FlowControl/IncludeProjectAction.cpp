@@ -13,7 +13,6 @@
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
-#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {

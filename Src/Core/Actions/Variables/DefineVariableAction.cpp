@@ -3,7 +3,6 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Conversions.h"
-#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {

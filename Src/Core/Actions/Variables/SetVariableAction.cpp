@@ -6,7 +6,6 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {

@@ -1,6 +1,5 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
-#include "Core/Utils/OwnFiles.h"
 
 namespace Brantex {
 
@@ -31,9 +30,6 @@ class TRenameDirAction : public TMwAction {
   TPathText NewDirName;
   bool RenameDir = true;
   bool OverWriteExisting = false;  // files only
-
- private:
-  TPlacedFiles* FPlacedFiles = nullptr;  // in this run
 };
 
 }  // namespace Brantex

@@ -8,6 +8,7 @@ class TMwResetVariableAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwResetVariableAction)
   bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return "Reset variable " + MwVariable + " to default"; }
 
   TVariableName MwVariable;

@@ -298,7 +298,6 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Sample(R"(action.inet.http.get
 begin
   url = "https://www.example.com/list.csv"
-  port = 443
   downloadto = dSaveToFile
   downloadtofile = "%PROJECTDIR%/list.csv"
   overwritefile = true

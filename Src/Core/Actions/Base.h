@@ -110,6 +110,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool GetTimedOut() { return false; }
   virtual bool CanRunUnderAsync() { return true; }
   virtual bool CanImpersonateUser() { return false; }
+  virtual bool HasShellCommand() const { return false; }  // a shell reads its command: $(pwd) in it is the shell's, not the machine's PWD
   bool GetIsRunable() { return FEnabled && !FFiltered && !IsComment(); }
 
   // ---- The tree: children are owned, the parent is known ----

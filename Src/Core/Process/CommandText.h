@@ -15,6 +15,7 @@ std::vector<std::string> SplitArguments(const TExpandedText& text);  // for a pr
 TExpandedText WithoutLastBreaks(TExpandedText text);                 // of its values: for people, and where the text is a name
 // Whether the "\" begins one of \n, \t and \r, which stand for themselves unless a name goes on behind them.
 bool IsControlSign(std::string_view text, size_t at);
+size_t LengthOfHome(std::string_view text);  // of the beginning that is the home folder to a shell, with its "/": $HOME/, ~/
 
 // For a shell: texts from outside are variables of its environment, so that it never reads them as commands.
 class TShellCommand {

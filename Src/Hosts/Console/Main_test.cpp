@@ -408,6 +408,24 @@ action.group
   Environment::Remove("CORVANE_TEST_ADDRESS");
 }
 
+TEST_F(Runner, WarnsOfATextThatScriptsTakeForTrue) {
+  const std::tuple<const char*, const char*, const char*, bool> cases[] = {
+      {"", "GO ? 'on' : 'off'", "on", true},
+      {"", "GO == 'false' ? 'off' : 'on'", "off", false},
+      {" variabletype=btBoolean", "GO ? 'on' : 'off'", "off", false},
+  };
+  for (const auto& [type, script, said, isWarned] : cases) {
+    WriteAll(Settings.Folder / "p.cvp5",
+             Brantex::Test::TProjectText::From(
+                 std::string("variable name=GO defaultvalue=true") + type +
+                 "\naction.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo('<' + (" + script +
+                 ") + '>')\"\n"));
+    EXPECT_EQ(Run("-set:GO=false"), rcOK);
+    EXPECT_THAT(Output, HasSubstr(std::string("<") + said + ">")) << script;
+    EXPECT_EQ(Output.find("GO holds the text") != Output.npos, isWarned) << script;
+  }
+}
+
 TEST_F(Runner, FindsItsHomeWhereNobodyNamesIt) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false

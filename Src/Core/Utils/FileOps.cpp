@@ -378,8 +378,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   const auto old = transfer.ReplaceLinks ? LinkInfo(target) : Info(target);
   if (old && !S_ISLNK(old->st_mode)) CheckReplaceable(info, *old, transfer);
   try {
-    TFileReplacement copy(target, 0600, transfer.ReplaceReadOnly,
-                          transfer.ReplaceLinks ? TFileReplacement::ReplaceLinks : TFileReplacement::FollowLinks);
+    TFileReplacement copy(target, {.Mode = 0600, .ReadOnlyToo = transfer.ReplaceReadOnly, .ReplaceLinks = transfer.ReplaceLinks});
     TContentCopy(file.Get(), info, copy.Handle(), transfer).Run();
     if (!SetLike(copy.Handle(), info)) Fail();
     if (transfer.KeepAccess) KeepAccess(file.Get(), copy.Handle());

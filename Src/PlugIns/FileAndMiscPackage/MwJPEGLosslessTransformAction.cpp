@@ -60,7 +60,7 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
     } else {
       FileOps::CheckWritable(changed.Path());
       const auto mode = unsigned(std::filesystem::status(file).permissions());  // a private picture's copy is private too
-      TFileReplacement output(changed.Path(), mode | 0200);
+      TFileReplacement output(changed.Path(), {.Mode = mode | 0200});
       output.Write(bytes);
       output.Finish(isInPlace || !FailIfFileExistsInDir);
     }

@@ -209,7 +209,10 @@ TEST_F(TFileOpsTest, WhatGoesToAnotherDiskStaysItsOwners) {
   WriteAll("dir/file", "1");
   WriteAll("file", "2");
   std::filesystem::create_symlink("file", "link");
-  for (const char* entry : {"dir/file", "dir", "file", "link"}) ASSERT_EQ(lchown(entry, 1234, 2345), 0);
+  std::filesystem::create_symlink("file", "dir/link");
+  WriteAll("elsewhere/file", "3");
+  std::filesystem::create_directory_symlink("../elsewhere", "dir/linked");
+  for (const char* entry : {"dir/file", "dir", "file", "link", "dir/link", "dir/linked"}) ASSERT_EQ(lchown(entry, 1234, 2345), 0);
   chmod("dir", 0700);
   constexpr uint16_t kRights[] = {2, 0,      1,      6,  0xFFFF, 0xFFFF, 2,      4,  1000, 0,      4,
                                   0, 0xFFFF, 0xFFFF, 16, 4,      0xFFFF, 0xFFFF, 32, 0,    0xFFFF, 0xFFFF};
@@ -219,7 +222,8 @@ TEST_F(TFileOpsTest, WhatGoesToAnotherDiskStaysItsOwners) {
   Move("file", other + "file", {});
   Move("link", other + "link", {});
   CopyFolderWhole("dir/", other + "dir/", [] { return false; });
-  for (const char* entry : {"dir/file", "dir", "file", "link"}) {
+  EXPECT_EQ(Tree(other + "dir"), "file=1 link->file linked->../elsewhere");
+  for (const char* entry : {"dir/file", "dir", "file", "link", "dir/link", "dir/linked"}) {
     struct stat info {};
     ASSERT_EQ(lstat((other + entry).c_str(), &info), 0);
     EXPECT_EQ(std::pair(info.st_uid, info.st_gid), std::pair(1234u, 2345u)) << entry;

@@ -129,6 +129,8 @@ TEST_F(TCopyMoveTest, MovedFilesAreGoneFromTheirOldPlace) {
   EXPECT_THAT(Run("tmovefilesaction filespec=src/*.txt target=out"), EndsWith("\n2 files moved\nok"));
   EXPECT_EQ(Tree("out") + " | " + Tree("src"), "a.txt=a b c.txt=b | sub/ sub/none.log= sub/ü\n.txt=u");
   EXPECT_THAT(Run("tmovefilesaction filespec=out/a.txt target=out/a.txt"), HasSubstr("Skipping same file out/a.txt\n"));
+  EXPECT_THAT(Run("variable name=SUB\ntmovefilesaction filespec=out/%SUB%/* target=src"), HasSubstr("%SUB% is empty"));
+  EXPECT_EQ(Tree("out"), "a.txt=a b c.txt=b");
 }
 
 }  // namespace

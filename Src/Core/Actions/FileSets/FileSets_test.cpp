@@ -88,6 +88,11 @@ TEST_F(TFileSetActions, AnEmptyVariableTakesNoMoreFilesAwayThanWereMeant) {
   EXPECT_THAT(Run(variables + define + Base + "/%E%\"\n" + patterns +
                   "      fileset.pattern item=*.obj\naction.fileset.deletefiles filesetname=FS"),
               EndsWith("Deleted 1 files.\nok"));  // as %OUT%/%PLATFORM%/*.obj does
+  const std::string again = "action.variable.set variablename=E newvalue=sub\naction.fileset.refresh filesetname=FS\n";
+  WriteAll(Base + "/sub/x", "");
+  EXPECT_THAT(Run(variables + define + Base + "/%E%\"\n" + patterns + "      fileset.pattern item=*\n" +
+                  "action.fileset.deletefiles filesetname=FS ignorefailure=true\n" + again + "action.fileset.deletefiles filesetname=FS"),
+              AllOf(HasSubstr("! %E% is empty"), EndsWith("Deleted 1 files.\nok")));
   EXPECT_THAT(Run(variables + define + "%E%/\"\n" + patterns), HasSubstr("! The base directory %E%/ has become the root folder"));
 }
 

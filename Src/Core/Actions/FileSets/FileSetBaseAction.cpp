@@ -45,14 +45,17 @@ FileOps::TOpenFolder TFileSetBaseAction::OpenFolderOf(const IMwFileSet& fileSet,
   return FileOps::TOpenFolder(folder);
 }
 
-bool TFileSetBaseAction::StaysWithFolder(const IMwFileSet& fileSet, const std::string& path) {
+bool TFileSetBaseAction::IsSpared(const IMwFileSet& fileSet, const std::string& path) {
   if (std::string folder = FileOps::FolderOf(path); folder != FAskedFolder) {
     FAskedFolder = std::move(folder);
     const std::string kept = fileSet.FindExcludedAbove(path);
     if (!kept.empty() && kept != FKeptFolder) LogInfo("What lies in this folder stays, since an exclusion names it: " + kept);
     FKeptFolder = kept;
   }
-  return !FKeptFolder.empty();
+  if (!FKeptFolder.empty()) return true;
+  const bool isNamesake = fileSet.IsNamesake(path);
+  if (isNamesake) LogInfo("This file stays, since an exclusion has its name: " + path);
+  return isNamesake;
 }
 
 // Whoever takes the list apart would find other names in it, and perhaps delete these. Quotes hold a name together, but not over a line's end.

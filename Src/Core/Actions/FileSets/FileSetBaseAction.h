@@ -22,7 +22,8 @@ class TFileSetBaseAction : public TMwAction {
   // The folder of one of the set's files, for who takes files away. The links in what the settings name count, no others: with one on the way
   // it raises.
   static FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path);
-  bool StaysWithFolder(const IMwFileSet& fileSet, const std::string& path);  // who takes files away asks; the log names each such folder
+  // Whether an exclusion keeps one of the set's files from being taken away: it takes a folder above, or has its name. The log tells.
+  bool IsSpared(const IMwFileSet& fileSet, const std::string& path);
 
  private:
   std::string FAskedFolder, FKeptFolder;  // of the last file

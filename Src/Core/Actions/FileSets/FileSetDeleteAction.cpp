@@ -17,7 +17,7 @@ bool TMwFileSetDeleteAction::DoFileSetOperation(IMwFileSet& fileSet) {
 bool TMwFileSetDeleteAction::DeleteFiles(IMwFileSet& fileSet) {
   for (const std::string& path : fileSet.GetFileList()) {
     if (GetStopSignalled()) return false;
-    if (IsPurged(path) || StaysWithFolder(fileSet, path)) continue;
+    if (IsPurged(path) || IsSpared(fileSet, path)) continue;
     try {
       if (DeleteEntry(fileSet, path)) LogDeletion("Deleted: " + path);
     } catch (const EOSError& e) {

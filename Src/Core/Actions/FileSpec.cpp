@@ -85,8 +85,8 @@ bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded i
 
 TFileHandle OpenToCopy(const TFileSpec& source, const TFileSpec& target) {
   const std::string folder = FileOps::FolderOf(source.Path), targetFolder = FileOps::FolderOf(target.Path);
-  const FileOps::TCopyFolders folders(source.End(folder), target.End(targetFolder), false);
-  return FileOps::OpenSource(folders.Source() + FileOps::NameOf(source.Path), targetFolder);
+  const FileOps::TCopyFolders folders(source.SourceEnd(folder), target.End(targetFolder), false);
+  return folders.OpenText(FileOps::NameOf(source.Path));
 }
 
 bool MirrorsWhatIsMeant(TMwAction& action, const std::string& lostInSource, const std::string& lostInTarget) {

@@ -75,13 +75,12 @@ struct TTransfer {
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
 // then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
-// In an open folder, that of something found, another user's link only counts if it leads to what is his: at the target, and at a source that is copied
-// to his own folder.
+// In an open folder another user's link only counts as TOpenFolder::EnterFound says.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
 // Gives an open copy the time of last write and the mode of its source. False when it can't be done; errno says why.
 bool SetLike(int copy, const struct stat& source);
 TFileHandle OpenSource(const std::string& path, const std::string& target = {});  // only of a file with a content
-// Whether a copy has failed since its source can't be read, or has gone: that must not keep the others out.
+// Whether a copy has failed since its source can't be read or has gone, or at another user's link: that must not keep the others out.
 bool IsUnreadable(const std::string& source, const EOSError& error);
 // Writes what is left of one open file to where another one stands; the number of bytes.
 int64_t CopyContent(int source, int target, const TTransfer& transfer);

@@ -142,7 +142,7 @@ bool TManyCopies::IsBetween(const std::string& source, const std::string& target
 bool TManyCopies::IsWritten(const std::string& source) const {
   if (!FWay || FWay->Turn == FWay->Count) return false;
   const TFile& next = FWay->Files[FWay->Turn];
-  return next.State == TFile::Written && next.Name == NameOf(source) && FWay->From == FolderOf(source);
+  return next.State == TFile::Written && next.Name == NameOf(source) && FWay->Folders->AreFrom(FolderOf(source));
 }
 
 void TManyCopies::Expect(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names) {

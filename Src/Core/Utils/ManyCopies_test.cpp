@@ -30,12 +30,13 @@ TEST_F(TManyCopiesTest, FilesAppearInTheirTurnAndNoOthersDo) {
   std::filesystem::create_directory("to");
   {
     TManyCopies copies;
-    copies.Expect(To("to/"), Names(0, kFiles));
+    const auto folders = To("to/");
+    copies.Expect(folders, Names(0, kFiles));
     for (int i = 0; i < kFiles - 100; ++i) {
       if (i % 7 == 0) continue;  // passed over
       const std::string name = std::to_string(i);
       EXPECT_FALSE(Exists("to/" + name));
-      EXPECT_TRUE(copies.CopyNew("from/" + name, "to/" + name, {}));
+      EXPECT_TRUE(copies.CopyNew(folders->SourceOf(name), "to/" + name, {}));
       EXPECT_EQ(ReadAll("to/" + name), "content of " + name);
     }
   }
@@ -47,21 +48,23 @@ TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndOnesThatAppearMeanwhileStay) {
   WriteAll("to/5", "old");
   chmod("from/6", 0640);
   TManyCopies copies;
-  copies.Expect(To("to/"), Names(0, 25));
+  auto folders = To("to/");
+  copies.Expect(folders, Names(0, 25));
   for (const std::string& name : Names(0, 25)) {
     const bool isNew = name != "5" && std::stoi(name) < 20;
-    EXPECT_EQ(copies.CopyNew("from/" + name, "to/" + name, {.Replace = true}), isNew) << name;
+    EXPECT_EQ(copies.CopyNew(folders->SourceOf(name), "to/" + name, {.Replace = true}), isNew) << name;
   }
   EXPECT_EQ(ReadAll("to/5"), "old");
   EXPECT_EQ(std::filesystem::status("to/6").permissions(), std::filesystem::perms(0640));
   std::filesystem::remove_all("to");
   std::filesystem::create_directory("to");
-  copies.Expect(To("to/"), {"1", "2", "3"});
-  EXPECT_TRUE(copies.CopyNew("from/1", "to/1", {}));
+  folders = To("to/");
+  copies.Expect(folders, {"1", "2", "3"});
+  EXPECT_TRUE(copies.CopyNew(folders->SourceOf("1"), "to/1", {}));
   std::filesystem::remove_all("to");  // by somebody else, who makes it again
   WriteAll("to/2", "new");
-  EXPECT_FALSE(copies.CopyNew("from/2", "to/2", {}));
-  EXPECT_FALSE(copies.CopyNew("from/3", "to/3", {}));  // what was written of it has gone
+  EXPECT_FALSE(copies.CopyNew(folders->SourceOf("2"), "to/2", {}));
+  EXPECT_FALSE(copies.CopyNew(folders->SourceOf("3"), "to/3", {}));  // what was written of it has gone
   EXPECT_EQ(Tree("to"), "2=new");
 }
 
@@ -75,9 +78,10 @@ TEST_F(TManyCopiesTest, AKilledCopyLeavesNoHalfFile) {
     const pid_t copier = fork();
     if (copier == 0) {
       TManyCopies copies;
-      if (round % 2) copies.Expect(To(target), Names(0, kFiles));
+      const auto folders = To(target);
+      if (round % 2) copies.Expect(folders, Names(0, kFiles));
       for (const std::string& name : Names(0, kFiles)) {
-        if (!copies.CopyNew("from/" + name, target + name, {})) Copy("from/" + name, target + name, {});
+        if (!copies.CopyNew(folders->SourceOf(name), target + name, {})) Copy("from/" + name, target + name, {});
       }
       _exit(0);
     }

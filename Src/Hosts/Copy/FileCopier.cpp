@@ -40,7 +40,7 @@ static std::string ReadSome(int file) {
 }
 
 static void CheckCopy(const std::string& source, const std::string& target) {
-  const TFileHandle from = FileOps::OpenSource(source), to = FileOps::OpenSource(target);
+  const TFileHandle from = FileOps::OpenSource(source, target), to = FileOps::OpenSource(target);
   struct stat before {
   }, after{};
   fstat(from.Get(), &before);
@@ -80,7 +80,7 @@ void TFileCopier::Expect(const std::string& folder, const std::string& targetFol
 void TFileCopier::Copy(const std::string& sourceName, const std::string& targetName) {
   CheckStopped();
   Enter(FileOps::FolderOf(sourceName), FileOps::FolderOf(targetName));
-  const std::string source = FFolders->Source() + FileOps::NameOf(sourceName), target = FFolders->Target() + FileOps::NameOf(targetName);
+  const std::string source = FFolders->SourceOf(FileOps::NameOf(sourceName)), target = FFolders->Target() + FileOps::NameOf(targetName);
   Transfer.Cancelled = [] { return Stopped.load(); };
   struct stat info {};
   if (KeepOwner && lstat(source.c_str(), &info) != 0) throw EOSError(errno);

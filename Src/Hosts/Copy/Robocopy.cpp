@@ -72,6 +72,7 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   for (const std::string& job : FSwitches.Values("/JOB:")) ReadJob(job);
   if (FSwitches.Names.size() < 2) throw EBadSwitch("A source folder and a destination folder are needed");
   FSource = FileOps::AsFolder(FSwitches.Names[0]);
+  if (!FCopier.NamedSource) FCopier.NamedSource = FSource;
   FTarget = FileOps::AsFolder(FSwitches.Names[1]);
   std::vector<std::string> masks(FSwitches.Names.begin() + 2, FSwitches.Names.end());
   for (const std::string& mask : FSwitches.Values("/IF")) masks.push_back(mask);

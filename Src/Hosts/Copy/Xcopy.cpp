@@ -50,6 +50,7 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
   const std::string& source = FSwitches.Names[0];
   FIsFolder = FileOps::IsFolder(source);
   FSource = FIsFolder ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
+  if (!FCopier.NamedSource) FCopier.NamedSource = FSource;
   FMask = FIsFolder ? "*" : FileOps::NameOf(source);
   FIsOne = !FIsFolder && Has("/ONE");
   FTarget = FileOps::AsFolder(FSwitches.Names[1]);

@@ -88,15 +88,16 @@ bool TCustomCopyFilesAction::CopyMoveAll(const TFileSpec& spec, const std::strin
 // Into the target when that is a folder, else the target becomes the copy.
 bool TCustomCopyFilesAction::CopyWholeFolder(const TFileSpec& spec, const std::string& target) {
   const std::string path = FileOps::WithoutSeparator(spec.Path), top = path + "/";
+  const TFileSpec whole{top + "*", false, spec.IsFound, spec.IsFound ? spec.Named : top};
   const std::string copy = FileOps::AsFolder(target) + (FIntoFolder ? FileOps::NameOf(path) + "/" : "");
   FIntoFolder = true;
   LogInfo("The folder becomes " + copy);
   const FileOps::TWalk walk{.Recurse = true, .Except = copy, .Unreadable = [this](const EOSError& e) { LeaveBehind(e.what()); }};
   return FileOps::ForEachFolder(top, walk, [&](const std::string& from) {
     const std::string to = copy + from.substr(top.size());
-    const FileOps::TCopyFolders made(spec.End(from), FTarget.End(to), true, from == top);  // also for no file
+    const FileOps::TCopyFolders made(whole.SourceEnd(from), FTarget.End(to), true, from == top);  // also for no file
     if (!made.Hint().empty()) LogInfo(made.Hint());
-    return CopyMoveFolder({from + "*", false, spec.IsFound, spec.Named}, to);
+    return CopyMoveFolder(whole.In(from), to);
   });
 }
 
@@ -111,7 +112,7 @@ bool TCustomCopyFilesAction::CopyMoveFolder(const TFileSpec& spec, const std::st
   if (files.empty() || GetTerminated()) return !GetTerminated();
   if (Force) CheckPlace(folder);
   try {
-    FFolders = std::make_shared<FileOps::TCopyFolders>(spec.End(FileOps::FolderOf(spec.Path)), FTarget.End(folder), Force);
+    FFolders = std::make_shared<FileOps::TCopyFolders>(spec.SourceEnd(FileOps::FolderOf(spec.Path)), FTarget.End(folder), Force);
   } catch (const EOSError& e) {
     if (!Force || e.Code == EPERM) throw;
     return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});

@@ -46,7 +46,7 @@ class TCustomCopyFilesAction : public TMwAction {
   virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
   virtual void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) = 0;
   // For all that takes a path.
-  std::string From(const std::string& source) const { return FFolders->Source() + FileOps::NameOf(source); }
+  std::string From(const std::string& source) const { return FFolders->SourceOf(FileOps::NameOf(source)); }
   std::string To(const std::string& destination) const { return FFolders->Target() + FileOps::NameOf(destination); }
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);

@@ -139,7 +139,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
   StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
   if (Move || !FFolders || !FFolders->AreBetween(folder, targetFolder)) {
     try {
-      FFolders = std::make_shared<FileOps::TCopyFolders>(OfFileSet(source).End(folder), FDestination.End(targetFolder), true);
+      FFolders = std::make_shared<FileOps::TCopyFolders>(OfFileSet(source).SourceEnd(folder), FDestination.End(targetFolder), true);
     } catch (const EOSError& e) {
       throw ECopyMoveError(e.Code == EPERM ? std::string("Error : ") + e.what()
                                            : "Error : Unable to create directory " + targetFolder + " - " + SystemMessage(e.Code));

@@ -76,6 +76,7 @@ void TMwTextFindAction::CheckSettings() const {
 // ---- One text --------------------------------------------------------------------------------------------------------------------------
 
 void TMwTextFindAction::ExecuteSingleFindReplace() {
+  FRefused.reset();
   TTextFile source;
   std::optional<TFileTurn> turn;
   TFileSpec path;
@@ -89,7 +90,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
     path = ExpandFile(SourcePath, "Could not expand source file path: ", "Source file path is blank.");
     if (ReplacementMode == trOriginalFile) {
       turn.emplace(*this, path.Path);
-      target.emplace(path);
+      OpenTarget(path, target);
     }
     if (ReplacementMode == trDestinationFile && path.IsFound) {
       const TFileSpec copy = ExpandFile(DestinationFile, "Unable to expand destination file : ", "Output filename is blank.");
@@ -104,6 +105,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
   CheckActionResult();
   FailIfTerminated();
   if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isChanged)) return;
+  if (FRefused) throw *FRefused;
   source.HasMark = source.HasMark || WriteBOM;
   if (ReplacementMode == trDestinationVariable || (ReplacementMode == trOriginalFile && UseVariable)) return WriteToVariable(source.Text);
   if (!target) {
@@ -111,6 +113,15 @@ void TMwTextFindAction::ExecuteSingleFindReplace() {
     target.emplace(path);
   }
   WriteToFile(source, path.Path, *target);
+}
+
+// Another user's link to what he may not change, such as the bin/python3 of a virtual environment, is a failure only if something is to be replaced there.
+void TMwTextFindAction::OpenTarget(const TFileSpec& file, std::optional<TChangedEntry>& target) {
+  try {
+    target.emplace(file);
+  } catch (const FileOps::ELinkOfOther& e) {
+    FRefused = e;
+  }
 }
 
 void TMwTextFindAction::WriteToVariable(const std::string& text) {
@@ -162,12 +173,13 @@ void TMwTextFindAction::ExecuteFileSetFindReplace() {
 
 // Raises EOSError for what concerns this file alone.
 void TMwTextFindAction::SearchInFile(const std::string& path) {
+  FRefused.reset();
   LogInfo((ReplacementMode == trNone ? "Searching inside file " : "Replacing inside file ") + path + "...");
   std::optional<TFileTurn> turn;
   std::optional<TChangedEntry> target;
   if (ReplacementMode != trNone) {
     turn.emplace(*this, path);
-    target.emplace(OfFileSet(path));
+    OpenTarget(OfFileSet(path), target);
   }
   TTextFile file = TTextFile::Read(target ? target->Path() : path);
   const bool isChanged = SearchInsideSourceString(file.Text);
@@ -177,7 +189,8 @@ void TMwTextFindAction::SearchInFile(const std::string& path) {
     CheckActionResult();
     FMatchCount = 0;
   }
-  if (!target || !isChanged) return;
+  if (ReplacementMode == trNone || !isChanged) return;
+  if (FRefused) throw *FRefused;
   if (FileOps::IsReadOnly(target->Path())) throw EOSError("File " + path + " could not be overwritten.", EACCES);
   file.HasMark = file.HasMark || WriteBOM;
   try {

@@ -74,6 +74,7 @@ class TMwTextFindAction : public TMwAction {
   std::string ReferencesIn(const TExpandedText& text) const;
   void OnFoundText(const TMatch& match, std::string& replacement);
   void OnMatchGroup(const TMatch& match);
+  void OpenTarget(const TFileSpec& file, std::optional<TChangedEntry>& target);
   void WriteToVariable(const std::string& text);
   void WriteToFile(const TTextFile& text, const std::string& name, const TChangedEntry& file);
   void SendMatchCount();
@@ -81,8 +82,9 @@ class TMwTextFindAction : public TMwAction {
   void FailIfTerminated();
 
   int FMatchCount = 0;
-  std::string FLineBreak, FNewBreak;  // of the searched text, and of what comes into it
-  bool FIsRule = false;               // a file gave the expression, and with it perhaps what refers to its groups
+  std::optional<FileOps::ELinkOfOther> FRefused;  // by OpenTarget
+  std::string FLineBreak, FNewBreak;              // of the searched text, and of what comes into it
+  bool FIsRule = false;                           // a file gave the expression, and with it perhaps what refers to its groups
   std::string FPattern;
   std::optional<TRegularExpression> FExpression;  // of this pattern
 };

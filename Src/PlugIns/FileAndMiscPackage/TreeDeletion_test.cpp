@@ -48,6 +48,7 @@ TEST_F(TDeletionTest, AFileWhoseNameIsAMaskOrAWayTakesNoOthersWithIt) {
 
 TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  WriteAll("keep/me", "new");
   const std::string files = "tfileiterator filespec=up/* recurse=true includedattributes=FilesOnly mwvariable=F\n",
                     folders = "tfolderiterator startingfolder=up variablename=F ";
   for (const std::string& project : {
@@ -76,13 +77,14 @@ TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
     WriteAll("up/d/me", "");
     const std::string swap = "  trundoscmdaction command=\"mv up/d up/.d && ln -s ../keep up/d && chown -h 1234 up/d\"\n";
     EXPECT_THAT(Run("variable name=F\n" + Text::Replace(project, "@", swap)), HasSubstr("up/d is a link of another user")) << project;
-    EXPECT_EQ(Tree("keep"), "me=") << project;
+    EXPECT_EQ(Tree("keep"), "me=new") << project;
   }
 }
 
 TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
   std::filesystem::create_directory("up");
+  WriteAll("keep/me", "new");
   std::filesystem::create_symlink("../keep/me", "up/theirs");
   ASSERT_EQ(lchown("up/theirs", 1234, 1234), 0);
   WriteAll("dir/mine", "old");
@@ -102,9 +104,10 @@ TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
        "tmwtextfindaction sourcepath=%F% searchstring=new replacementmode=trOriginalFile replacementtext=newer ignorefailure=true",
        "ttextreplaceaction filename=%F% doreplacetext=true searchtext=newer replacetext=newest ignorefailure=true"}) {
     EXPECT_THAT(Run(loop + action), HasSubstr("up/theirs is a link of another user, who may not change")) << action;
-    EXPECT_EQ(Tree("keep"), "me=") << action;
+    EXPECT_EQ(Tree("keep"), "me=new") << action;
   }
   EXPECT_EQ(ReadAll("dir/mine"), "newest");  // through the project's own link
+  EXPECT_THAT(Run(loop + "tmwtextfindaction sourcepath=%F% searchstring=none replacementmode=trOriginalFile"), EndsWith("ok"));
 }
 
 TEST_F(TDeletionTest, WhoLinksToAClosedFolderGetsNoCopyOfWhatLiesInIt) {

@@ -130,11 +130,13 @@ TCommandDefinition Log(TArguments& result) {
   log.Examples = {"log Build.cvp5", "log Build.cvp5 1", "log Build.cvp5 3 -loghtml:build.html",
                   "log Build.cvp5 -failed -logtext:build.txt"};
   AddProject(log, "The project whose runs to show.", result);
-  AddParameter(log, "number", "A run: 1 is the last one, 2 the one before.", false, [&](const std::string& value) {
-    const auto number = TryStrToInt(value, false);
-    if (!number || *number < 1 || *number > std::numeric_limits<int>::max()) throw ECommandLineError("runs are numbered from 1");
-    result.Run = int(*number);
-  });
+  AddParameter(log, "number", "A run: 1 is the last one, 2 the one before. Without it all are shown, on a terminal the last 25.", false,
+               [&](const std::string& value) {
+                 const auto number = TryStrToInt(value, false);
+                 if (!number || *number < 1 || *number > std::numeric_limits<int>::max())
+                   throw ECommandLineError("runs are numbered from 1");
+                 result.Run = int(*number);
+               });
   log.Options.push_back({.LongName = "failed", .HelpText = "Only runs that failed.", .Invoke = [&](const std::string& value) {
                            result.OnlyFailed = StringToBoolean(value);
                          }});

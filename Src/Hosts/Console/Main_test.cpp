@@ -813,6 +813,13 @@ TEST_F(Commands, ARunBesideAnotherKeepsItsLogToo) {
   EXPECT_THAT(Output, HasSubstr("outer run"));
 }
 
+TEST_F(Commands, LogShowsARunAtWorkAndLeavesNoCopy) {
+  Write("trundoscmdaction command=\"mkdir tmp; TMPDIR=tmp '%RUNNER%' log p.cvp5 1 > seen; ls tmp >> seen\"\nvariable name=RUNNER\n");
+  EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
+  EXPECT_THAT(ReadAll(Settings.Folder / "seen"),
+              testing::AllOf(HasSubstr("is running"), HasSubstr("Result : Running"), Not(HasSubstr("log-"))));
+}
+
 TEST_F(Commands, AVersionThatIsInstalledMeanwhileIsNotMixedWithTheRunningOne) {
   Write(
       "trundoscmdaction command=\"cp lib/libBrantex.Core.so new; mv new lib/libBrantex.Core.so\"\n"
@@ -833,7 +840,8 @@ TEST_F(Commands, ARunThatNoLogKeepsCanBeExported) {
   EXPECT_EQ(Run("-logtext:log.txt"), rcOK) << Output;
   EXPECT_THAT(ReadAll(Settings.Folder / "log.txt"), HasSubstr("<Debug|0|>"));
   EXPECT_EQ(Call("log p.cvp5 1 -logtext:again.txt"), rcLogFileProblem);
-  EXPECT_THAT(Output, HasSubstr("only its result is kept"));
+  EXPECT_EQ(Call("log p.cvp5 1"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("Only the result of this run is kept"));
 }
 
 TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {

@@ -54,7 +54,8 @@ const TClass& TMwCreateTextFileAction::Class() {
 begin
   newfilename = "%PROJECTDIR%/file.txt"
   filecontents = "The first line, with the value of NAME: %NAME%" +
-                 "The second line"
+                 "The second line" +
+                 ""
   overwriteexisting = true
 end)")
       .Published<&T::Encoding>("Encoding").Help("The encoding of the file")

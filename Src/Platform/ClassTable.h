@@ -243,9 +243,10 @@ struct TProperty {
   bool IsPublished = true;                           // stored, logged and shown; otherwise public: readers may set it by name
   bool IsScript = false;                             // its text is a script
   bool IsEncrypted = false;
-  bool MayBeClear = false;      // older files hold the secret as it is
-  bool IsForced = false;        // the object copier takes it even when it is not stored
-  bool IsScriptMember = false;  // visible to scripts although it is only public
+  bool MayBeClear = false;       // older files hold the secret as it is
+  bool IsForced = false;         // the object copier takes it even when it is not stored
+  bool IsScriptMember = false;   // visible to scripts although it is only public
+  bool StandsForObject = false;  // where a script needs a value and names no member
 
   // The table's own texts.
   std::string_view KeyName;  // which encryption key; empty: the cipher's own
@@ -487,6 +488,7 @@ class TClassBuilder : TClassBuilderBase {
     return FLast->Type.Text = Name::Kind, *this;
   }
   TClassBuilder& Category(const char* ofObjects) { return FLast->Category = ofObjects, *this; }
+  TClassBuilder& StandsForObject() { return FLast->StandsForObject = true, *this; }
   TClassBuilder& ScriptMember(const char* alias = "") { return FLast->IsScriptMember = true, FLast->Alias = alias, *this; }
 
   // A typed method that every script may call; arguments are checked and converted.

@@ -14,7 +14,7 @@ void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { 
 const TClass& TActionStatusMessageScriptImpl::Class() {
   static const TClass& info = Describe<TActionStatusMessageScriptImpl>("TActionStatusMessageScriptImpl")
       .Published<&TActionStatusMessageScriptImpl::Lines>("Lines")
-      .Published<&TActionStatusMessageScriptImpl::GetMessageText, &TActionStatusMessageScriptImpl::SetMessageText>("MessageText")
+      .Published<&TActionStatusMessageScriptImpl::GetMessageText, &TActionStatusMessageScriptImpl::SetMessageText>("MessageText").StandsForObject()
       .Published<&TActionStatusMessageScriptImpl::MessageTitle>("MessageTitle")
       .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag");
   return info;

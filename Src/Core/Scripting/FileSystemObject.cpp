@@ -290,7 +290,7 @@ void TScriptPath::Delete(std::vector<TVariant>& arguments) {
 // clang-format off
 const TClass& TScriptPath::Class() {
   static const TClass& info = Describe<TScriptPath>("FileOrFolder")
-      .Published<&TScriptPath::GetPath>("Path")
+      .Published<&TScriptPath::GetPath>("Path").StandsForObject()
       .Published<&TScriptPath::GetName, &TScriptPath::SetName>("Name")
       .Published<&TScriptPath::GetAttributes, &TScriptPath::SetAttributes>("Attributes")
       .Published<&TScriptPath::GetCreated>("DateCreated")

@@ -1,5 +1,7 @@
 #include "Core/Scripting/ScriptObject.h"
 
+#include <algorithm>
+
 #include "Core/Scripting/ScriptError.h"
 
 namespace Brantex {
@@ -26,11 +28,13 @@ int IndexOf(const std::vector<const T*>& members, std::string_view name, bool pu
   return -1;
 }
 
-int DefaultMember(const TClass& table, std::string_view property) {
-  for (size_t i = 0; i < table.IndexedProperties().size(); ++i) {
-    if (table.IndexedProperties()[i]->IsDefault) return kIndexed + int(i);
-  }
-  return GetIDOfName(table, property);
+int DefaultMember(const TClass& table) {
+  const auto& indexed = table.IndexedProperties();
+  if (const auto found = std::ranges::find(indexed, true, &TIndexedProperty::IsDefault); found != indexed.end())
+    return kIndexed + int(found - indexed.begin());
+  const auto& properties = table.Properties();
+  const auto found = std::ranges::find(properties, true, &TProperty::StandsForObject);
+  return found == properties.end() ? -1 : kProperties + int(found - properties.begin());
 }
 
 TVariant InvokeIndexed(TObject& self, const TIndexedProperty& property, TInvokeKind kind, std::vector<TVariant>& arguments) {
@@ -70,7 +74,7 @@ int GetIDOfName(const TClass& table, std::string_view name, bool publicMethods) 
 }
 
 TMemberKind KindOf(const TClass& table, int id) {
-  if (id == 0) id = DefaultMember(table, {});
+  if (id == 0) id = DefaultMember(table);
   if (const TMethod* method = FindMethod(table, id)) {
     bool isLink = method->Form == TMethod::Typed && method->Parameters.empty() && method->Result.VarType == TVarType::Dispatch;
     return isLink ? TMemberKind::Link : TMemberKind::Method;
@@ -86,9 +90,9 @@ const TProperty* FindProperty(const TClass& table, int id) {
   return id >= kProperties && id < kMethods ? table.Properties().at(size_t(id - kProperties)) : nullptr;
 }
 
-TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments, std::string_view defaultProperty) {
+TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const TClass& table = self.ClassType();
-  if (id == 0) id = DefaultMember(table, defaultProperty);
+  if (id == 0) id = DefaultMember(table);
   if (id < kProperties) throw EDispatchError(EDispatchError::MemberNotFound);
   if (id >= kIndexed) return InvokeIndexed(self, *table.IndexedProperties().at(size_t(id - kIndexed)), kind, arguments);
   if (id < kMethods) return InvokeProperty(self, *table.Properties().at(size_t(id - kProperties)), kind, arguments);
@@ -113,7 +117,7 @@ std::vector<std::string> Names(const TClass& table, bool publicMethods) {
 
 TVariant TScriptObject::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   try {
-    return ScriptMembers::Invoke(*this, id, kind, arguments, DefaultProperty());
+    return ScriptMembers::Invoke(*this, id, kind, arguments);
   } catch (const EConvertError&) {
     throw EDispatchError(EDispatchError::TypeMismatch);
   }

@@ -14,9 +14,9 @@ int GetIDOfName(const TClass& table, std::string_view name, bool publicMethods =
 TMemberKind KindOf(const TClass& table, int id);
 const TMethod* FindMethod(const TClass& table, int id);  // null for any other member
 const TProperty* FindProperty(const TClass& table, int id);
-// The default member is the indexed property declared so, else the named property. Arguments behind a property that holds an object belong
-// to that object's default member.
-TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments, std::string_view defaultProperty = {});
+// The default member is the indexed property declared so, else the property that stands for the object. Arguments behind a property that holds an
+// object belong to that object's default member.
+TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments);
 std::vector<std::string> Names(const TClass& table, bool publicMethods = false);
 }  // namespace ScriptMembers
 
@@ -28,10 +28,6 @@ class TScriptObject : public TObject, public IDispatch {
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
   TMemberKind MemberKind(int id) override { return ScriptMembers::KindOf(ClassType(), id); }
   std::vector<std::string> MemberNames() override { return ScriptMembers::Names(ClassType()); }
-
- protected:
-  // The property that stands for the object where a value is needed; an indexed property that is declared as default comes first.
-  virtual std::string_view DefaultProperty() const { return {}; }
 };
 
 // One that changes. Scripts of parallel branches may share it through a variable, so it takes one call after the other.

@@ -76,7 +76,7 @@ const TClass& TScriptList::Class() {
 // clang-format off
 const TClass& TScriptMatch::Class() {
   static const TClass& info = Describe<TScriptMatch>("Match")
-      .Published<&TScriptMatch::Value>("Value")
+      .Published<&TScriptMatch::Value>("Value").StandsForObject()
       .Published<&TScriptMatch::FirstIndex>("FirstIndex")
       .Published<&TScriptMatch::Length>("Length")
       .Published<&TScriptMatch::GetSubMatches>("SubMatches");

@@ -28,9 +28,6 @@ class TScriptMatch : public TScriptObject {
   int Length = 0;
   std::shared_ptr<TScriptList> GetSubMatches() { return SubMatches; }
   std::shared_ptr<TScriptList> SubMatches;
-
- protected:
-  std::string_view DefaultProperty() const override { return "Value"; }
 };
 
 // "VBScript.RegExp"

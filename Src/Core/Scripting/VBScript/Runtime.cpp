@@ -343,7 +343,7 @@ void TErrObject::Raise(std::vector<TVariant>& arguments) {
 // clang-format off
 const TClass& TErrObject::Class() {
   static const TClass& info = Describe<TErrObject>("Err")
-      .Published<&TErrObject::Number>("Number")
+      .Published<&TErrObject::Number>("Number").StandsForObject()
       .Published<&TErrObject::Description>("Description")
       .Published<&TErrObject::Source>("Source")
       .Published<&TErrObject::HelpFile>("HelpFile")

@@ -155,9 +155,6 @@ class TErrObject : public TScriptObject {
   int Number = 0;
   std::string Description, Source, HelpFile;
   int HelpContext = 0;
-
- protected:
-  std::string_view DefaultProperty() const override { return "Number"; }
 };
 
 // The object behind a value, for a call of its member. Raises ObjectRequired or ObjectNotSet.

@@ -155,6 +155,18 @@ end
   }
 }
 
+TEST_F(Documents, KeepTheLinesOfAllExamples) {
+  for (const auto& entry : std::filesystem::directory_iterator(SourceDir() / "Examples")) {
+    const std::string name = entry.path().filename().string();
+    if (entry.path().extension() != ".cvp5" || name == "CustomActions.cvp5") continue;  // which needs its package
+    auto document = TDocument::Open(Copy(name.c_str()));
+    document->AddVariable("ADDED", "1");
+    document->Changed();
+    document->Save(document->FileName());
+    EXPECT_EQ(Changes(ReadAll(entry.path()), ReadAll(document->FileName())).size(), 6u) << name;
+  }
+}
+
 TEST_F(Documents, KeepTextsThatARunReadsOtherwise) {
   const std::string file = Dir / "a.cvp5";
   WriteAll(file, R"(project

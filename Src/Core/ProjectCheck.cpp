@@ -424,6 +424,14 @@ class TProjectCheck::TChecker {
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
     for (const TProperty* property : TextsOf(object.ClassType())) {
       const std::string text = GetPropAsString(object, *property);
+      const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
+      const size_t known = FProblems.size();
+      if (hasExpression) CheckExpression(action, *property, text, told);
+      if (property->Type.Text == TTextKind::Secret) {  // of which a message would quote what is wrong
+        for (size_t i = known; i < FProblems.size(); ++i)
+          FProblems[i].Text = "holds an expression that can't be read. A percent sign itself is written %%";
+        continue;
+      }
       if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text[1] == ':' && (text[2] == '\\' || text[2] == '/'))
         Warn("drive", action, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0]);
       const bool isPath = property->Type.Text == TTextKind::File || property->Type.Text == TTextKind::Folder;
@@ -434,8 +442,6 @@ class TProjectCheck::TChecker {
         if (isPath && text.starts_with(home))
           Add(action, Text::Lower(property->Name), "is read by no shell: write %HOME%/" + text.substr(strlen(home)));
       }
-      const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
-      if (hasExpression) CheckExpression(action, *property, text, told);
     }
   }
 

@@ -63,8 +63,8 @@ function(corvane_tests library folder)
     endif()
     target_include_directories(${name}.Tests PRIVATE ${CMAKE_SOURCE_DIR}/Src)
     target_compile_options(${name}.Tests PRIVATE ${CORVANE_TEST_OPTIONS})
-    if(library STREQUAL EditorWindow)  # Qt wants settings of its own
-      target_precompile_headers(${name}.Tests PRIVATE <Pch.h> <TestSupport.h> <QtWidgets>)
+    if(library STREQUAL EditorWindow)  # Qt wants settings of its own, and for so few files a precompiled header of 400 MB doesn't pay
+      target_compile_options(${name}.Tests PRIVATE "SHELL:-include Pch.h -include TestSupport.h -include QtWidgets")
     else()
       target_precompile_headers(${name}.Tests REUSE_FROM TestPch)
     endif()

@@ -432,6 +432,7 @@ TEST_F(LogArchive, AKilledRunLeavesAllButTheLastTwoSeconds) {
     std::this_thread::sleep_for(std::chrono::milliseconds(2400));
     log.Say(1, "young");
     log.Flush();
+    std::filesystem::remove_all(log.Dir.Path);
     kill(getpid(), SIGKILL);
   }
   waitpid(child, nullptr, 0);

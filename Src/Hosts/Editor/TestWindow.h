@@ -11,14 +11,14 @@ namespace Brantex::Test {
 class TTestEditor {
  public:
   TTestEditor() {
-    static TTestSettings* settings = new TTestSettings;
+    static TTestSettings settings;
     static QApplication* program = [] {
       qputenv("QT_QPA_PLATFORM", "offscreen");
       qputenv("QT_LOGGING_RULES", "*.warning=false");
       static int count = 1;
       static char name[] = "test", *words[] = {name, nullptr};
       auto* made = new QApplication(count, words);
-      QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, Q(settings->Folder / "qt"));
+      QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, Q(settings.Folder / "qt"));
       made->setOrganizationName("Corvane");
       made->setApplicationName("Test");
       SetUpLook(*made);

@@ -210,6 +210,24 @@ TEST_F(Runner, FindsListsByTheirNames) {
   EXPECT_THAT(Output, HasSubstr("Variable GREETING set to: Hello, World!\r\n  Success\r\nNow the release\r\n"));
 }
 
+TEST_F(Runner, KeepsOnlyWholeArchivesOfTheFolderThatTheNightlyBackupNames) {
+  const std::string folder = Settings.Folder.Path.string(), what = folder + "/what", archives = folder + "/b" + what;
+  std::filesystem::copy_file(SourceDir() / "Examples/NightlyBackup.cvp5", Settings.Folder / "p.cvp5",
+                             std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::create_directories(what);
+  std::filesystem::create_directories(archives);
+  for (const char* name : {"backup_2020-01-01_030000.tar.gz", "backup_2020-01-02_030000.tar.gz", "backup_of_mine.tar.gz"})
+    WriteAll(archives + "/" + name, "");
+  const std::string options = "-set:KEEP=2 -set:MAILSERVER= -set:BACKUPS=" + folder + "/b -set:WHAT=";
+  for (const char* other : {".", "..", "~/what", "/none/such"}) EXPECT_EQ(Run(options + other), rcBuildFailed) << other;
+  EXPECT_EQ(Run(options + what), rcOK) << Output;
+  EXPECT_FALSE(std::filesystem::exists(archives + "/backup_2020-01-01_030000.tar.gz"));
+  WriteAll(what + "/large", "");
+  std::filesystem::resize_file(what + "/large", uintmax_t(1) << 40);
+  RunProcess("/usr/bin/timeout", "1 '" + TPathUtils::GetAppPath() + "../bin/corvane' run p.cvp5 " + options + what, true, folder);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(archives), {}), 3) << "nothing is left of a run that was stopped";
+}
+
 TEST_F(Runner, IsQuietAboutWhatGoodProgramsWriteAsErrors) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep 0.05; echo 3; sleep 0.05; echo 4 >&2"

@@ -195,7 +195,8 @@ int ShowLog(const TArguments& arguments) try {
     for (const TLog& log : logs) log.Archive->Close();
   });
   std::vector<TRun> runs = RunsOf(logs);
-  if (arguments.Run > int(runs.size())) throw EExit(rcInvalidArgs, "The log has only " + std::to_string(runs.size()) + " runs");
+  if (arguments.Run > int(runs.size()))
+    throw EExit(rcInvalidArgs, "The log has only " + std::to_string(runs.size()) + (runs.size() == 1 ? " run" : " runs"));
   if (arguments.Run) runs = {runs[size_t(arguments.Run) - 1]};
   if (arguments.OnlyFailed) std::erase_if(runs, [](const TRun& run) { return run.Item.Result; });
   const bool isKept = !runs.empty() && !runs[0].Item.Deleted && runs[0].Item.LogID;
@@ -203,7 +204,8 @@ int ShowLog(const TArguments& arguments) try {
   if (arguments.Logs.empty()) {
     const size_t count = isatty(STDOUT_FILENO) ? std::min(runs.size(), kOnScreen) : runs.size();
     for (size_t i = 0; i < count; ++i) ShowRun(runs[i]);
-    if (runs.empty()) std::printf("%s\n", arguments.OnlyFailed ? "No run has failed." : "The log is empty.");
+    if (runs.empty() && arguments.Run) std::printf("Run %d has not failed.\n", arguments.Run);
+    else if (runs.empty()) std::printf("%s\n", arguments.OnlyFailed ? "No run has failed." : "The log is empty.");
     else if (count < runs.size())
       std::printf("These are the last %zu of %zu. With \"| less\" behind the command you see all.\n", count, runs.size());
     else if (arguments.Run && isKept) ShowText(runs[0], arguments.ProjectFile);

@@ -620,11 +620,11 @@ void TPageView::ShowRow(TControl& control, TRow& row) {
   } else if (auto* button = qobject_cast<QPushButton*>(row.Widget)) {
     button->setText(Q(control.Caption));
   } else if (auto* memo = qobject_cast<QPlainTextEdit*>(row.Widget)) {
-    if (const QString old = TextOf(*memo); old != text) {
+    if (const QString old = TextOf(*memo), lines = QString(text).remove('\r'); old != lines) {
       QTextCursor cursor = memo->textCursor();
       const qsizetype behind = old.size() - cursor.position();
-      memo->setPlainText(text);
-      cursor.setPosition(int(std::max<qsizetype>(text.size() - behind, 0)));  // a rule has changed what is just being written
+      memo->setPlainText(lines);
+      cursor.setPosition(int(std::max<qsizetype>(lines.size() - behind, 0)));  // a rule has changed what is just being written
       memo->setTextCursor(cursor);
     }
   } else if (auto* list = qobject_cast<QComboBox*>(row.Widget)) {

@@ -234,7 +234,7 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   shell.Add(command);
   if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
   for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText(), Expand(GetExecutable()))) ActionLog().WarnOnce(doubt, doubt);
-  if (shell.HasLetters()) LogInfo("A text from outside has signs such as \"$\" or \";\" in it. The shell gets them as letters.");
+  if (shell.HasLetters()) LogInfo("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
   return command;
 }
 

@@ -390,6 +390,17 @@ bool TSftpClient::MayWrite(const std::string& path) {
   }
 }
 
+// Asked before anything is sent under another name: who may only bring files could seldom take that away again.
+bool TSftpClient::MayRename(const std::string& path, bool overwrite) {
+  if (FMayRename[overwrite]) return true;
+  try {
+    Rename(path, path, overwrite);  // which changes nothing
+  } catch (const ESftpError& e) {
+    if (e.Status == TSftpStatus::PermissionDenied || e.Status == TSftpStatus::Unsupported) return false;
+  }
+  return FMayRename[overwrite] = true;
+}
+
 void TSftpClient::Rename(const std::string& oldPath, const std::string& newPath, bool overwrite) {
   TWireWriter names;
   names.Bytes(oldPath).Bytes(newPath);

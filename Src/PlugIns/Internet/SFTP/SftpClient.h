@@ -76,6 +76,7 @@ class TSftpClient {
   void RemoveDirectory(const std::string& path);
   void RemoveFile(const std::string& path);
   bool MayWrite(const std::string& path);  // an existing file; one that can't be written for another reason counts as allowed
+  bool MayRename(const std::string& path, bool overwrite);  // likewise; none needs to be there
   void Rename(const std::string& oldPath, const std::string& newPath, bool overwrite);
   void CreateSymLink(const std::string& linkPath, const std::string& targetPath);
   void CopyFile(const std::string& source, const std::string& destination, bool overwrite);
@@ -135,6 +136,7 @@ class TSftpClient {
   std::map<std::string, std::string> FExtensions;
   std::string FInput;
   size_t FInputUsed = 0;
+  bool FMayRename[2] = {};  // as the server has shown; [1]: over another file
 };
 
 }  // namespace Brantex

@@ -282,7 +282,10 @@ class TExchange {
 
   static int OnDebug(CURL*, curl_infotype type, char* data, size_t size, void* self) {
     static_cast<TExchange*>(self)->Guard(size, [&](TExchange& exchange) {
-      if (type == CURLINFO_TEXT) exchange.FCall.OnStatus(std::string(Text::Trim(std::string_view(data, size))));
+      if (type != CURLINFO_TEXT) return;
+      std::string_view text = Text::Trim(std::string_view(data, size));
+      const bool isOfCookie = text.starts_with("Added cookie ") || text.starts_with("Replaced cookie ");
+      exchange.FCall.OnStatus(std::string(isOfCookie ? text.substr(0, text.find('=')) : text));  // its value may be a login
     });
     return 0;
   }

@@ -85,6 +85,10 @@ TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {
   EXPECT_EQ(Variable("V"), "welcome");
   EXPECT_THAT(Log("action.inet.http.get url=http://me:Kolibri@127.0.0.1/ port=1"),
               AllOf(HasSubstr("http://me:****@"), Not(HasSubstr("Kolibri"))));
+  EXPECT_THAT(Get("/redirect?code=302&to=/there%0D%0ASet-Cookie:%20login=K%6Flibri",
+                  "acceptredirects=true verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V"),
+              AllOf(HasSubstr("Added cookie login\n"), Not(HasSubstr("Kolibri"))));
+  EXPECT_THAT(Variable("V"), HasSubstr("login=Kolibri"));
 }
 
 TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {

@@ -290,11 +290,15 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
   if (fstat(file, &info) == 0 && S_ISFIFO(info.st_mode)) Fail<EFOpenError>("Cannot read", path, ESPIPE);
   constexpr size_t kBlock = 1 << 18;
   const auto block = std::make_unique_for_overwrite<char[]>(kBlock);  // clearing it would take longer than reading a small file
+  off_t size = 0;
   while (const ssize_t count = read(file, block.get(), kBlock)) {
     if (count < 0 && errno != EINTR) Fail<EFOpenError>("Cannot read", path);
     if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
-    if (count > 0) use({block.get(), size_t(count)});
+    if (count > 0) use({block.get(), size_t(count)}), size += count;
   }
+  struct stat now {};  // who writes the file anew has cut it off first: what was read is a part of the old one
+  if (size < info.st_size && fstat(file, &now) == 0 && now.st_size < info.st_size)
+    throw EFOpenError("The file \"" + ShownPath(path) + "\" has become shorter while it was read", EIO);
 }
 
 TFileReplacement::TFileReplacement(const std::string& path, const TReplacing& how)

@@ -289,6 +289,16 @@ TEST(Files, AStopEndsTheReadingOfWhatHasNoEnd) {
   }
 }
 
+TEST(Files, HalfOfAFileThatIsWrittenAnewIsNotTheWhole) {
+  TTempDir dir;
+  for (const uintmax_t size : {10, 2'000'000}) {  // a log that grows is read as far as it goes
+    WriteAll(dir / "file", std::string(1'000'000, 'x'));
+    const auto read = [&] { ReadBlocks(dir / "file", {}, [&](std::string_view) { fs::resize_file(dir / "file", size); }); };
+    if (size == 10) EXPECT_THROW(read(), EFOpenError);
+    else EXPECT_NO_THROW(read());
+  }
+}
+
 TEST(Encoding, TellsWhatAFileIsWrittenIn) {
   // clang-format off
   struct { std::string bytes; TEncoding encoding; bool mark; const char* text; } cases[] = {

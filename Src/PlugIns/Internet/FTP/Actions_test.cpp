@@ -529,6 +529,13 @@ TEST_F(TFTPActionsTest, AStoppedUploadLeavesNoHalf) {
   }
 }
 
+TEST_F(TFTPActionsTest, HalfOfAFileThatIsWrittenAnewIsNotTheWhole) {
+  Start();
+  WriteAll("server/a", "12345");  // the server cuts off the file that it is sent
+  EXPECT_THAT(RunWith("action.ftp.upload.file connectionname=S localdir=server filespec=a"),
+              AllOf(HasSubstr("a has become shorter while it was sent"), EndsWith("failed")));
+}
+
 // Some servers leave files out, or can't read a folder, and call that a success.
 TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
   EXPECT_THROW(TLocalSide("none").List({}), EOSError);

@@ -19,9 +19,9 @@ bool IsReference(std::string_view text) {
 
 }  // namespace
 
-TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, TVariableAntiRecursion& antiRecursion,
+TExpressionEngine::TExpressionEngine(PVariableNameSpace nameSpace, TFindObject findObject, TVariableAntiRecursion& antiRecursion,
                                      TOptions options)
-    : FNameSpace(nameSpace), FFindObject(std::move(findObject)), FAntiRecursion(antiRecursion), FOptions(options) {
+    : FNameSpace(std::move(nameSpace)), FFindObject(std::move(findObject)), FAntiRecursion(antiRecursion), FOptions(options) {
   FExpander = [this](bool useDefaults, const PVariableNameSpace&, TVariableAntiRecursion&, const std::string& text, bool raiseExceptions) {
     return ExpandForVariable(useDefaults, text, raiseExceptions);
   };

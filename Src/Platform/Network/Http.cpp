@@ -74,6 +74,8 @@ class TExchange {
  public:
   TExchange(TCurlHandle& curl, const THttpCall& call, const THttpSession::TReceiver& receive, bool negotiate)
       : FCurl(curl), FCall(call), FReceive(receive), FNegotiate(negotiate) {
+    Set(CURLOPT_COOKIELIST, "ALL");    // those of the last call stay with it
+    Set(CURLOPT_COOKIEFILE, nullptr);  // whose memory a reset would lose
     curl_easy_reset(curl.Easy());
     SetRequest();
     SetHeaders();

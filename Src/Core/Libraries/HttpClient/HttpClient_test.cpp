@@ -97,6 +97,10 @@ TEST_F(HttpClient, RedirectsKeepWhatWasSent) {
   EXPECT_TRUE(echo.ends_with("the body")) << echo;
   EXPECT_EQ(FirstLine(Client->Put(redirect("303")->WithBody("the body"))->GetResponse()), "GET /there");
   EXPECT_EQ(Send(Client, redirect("302", "file:///etc/hostname")), "12156 : Redirect failed.");
+  echo = Client->Get(redirect("302", "/there\r\nSet-Cookie: login=me"))->GetResponse();
+  EXPECT_NE(echo.find("Cookie: login=me"), echo.npos) << echo;
+  echo = Client->Get(Client->CreateRequest("/there"))->GetResponse();
+  EXPECT_EQ(echo.find("Cookie"), echo.npos) << "another call is none of this login: " << echo;
 
   std::vector<std::string> told;
   std::string twice = "/redirect?code=301&to=" + UrlEncode("/redirect?code=307&to=/there");

@@ -313,6 +313,13 @@ TEST_F(TProgramActionsTest, AFilesNameIsOneWordHoweverItCame) {
 }
 // clang-format on
 
+TEST_F(TProgramActionsTest, APasswordIsOneWordOfWhatAScriptMakes) {
+  EXPECT_THAT(Log("tmwscriptaction\n  action.script name=OnExecute script=\"W = '-p' + PW + ' shop'\"\n"
+                  "trundoscmdaction logprocessparameters=false command=\"./args.sh %W% | tail -n 1\"\n",
+                  "variable name=W\nvariable name=PW variabletype=btPassword defaultvalue=\"a9;b\\'c\"\n"),
+              EndsWith("\n[shop]\nok"));
+}
+
 TEST_F(TProgramActionsTest, AScriptsCommandReadsNoTextFromOutside) {
   WriteAll("said", "$(touch bad)");
   const std::string log = Log(R"(tmwscriptaction

@@ -55,6 +55,7 @@ class TMwActiveScriptEngine::TSession {
         FEnd(engine.FEnd = {}),
         FEndWithRun(FRun.Stop(), [end = FEnd]() mutable { end.request_stop(); }) {
     engine.FQuitCode.reset();
+    if (engine.FClass.EngineLanguage() == "VBScript") TScriptTexts::KnowFalse();
   }
   ~TSession() { FRuntime.Close(); }
   std::stop_token Stop() const { return FEnd.get_token(); }

@@ -21,6 +21,10 @@ TScriptTexts::TScriptTexts(TWarn warn) : FWarn(std::move(warn)), FOuter(std::exc
 
 TScriptTexts::~TScriptTexts() { tInnermost = FOuter; }
 
+void TScriptTexts::KnowFalse() {
+  if (tInnermost) tInnermost->FKnowsFalse = true;
+}
+
 void TScriptTexts::AddSource(std::string_view text) {
   if (tInnermost && !text.empty() && !tInnermost->IsSource(text)) tInnermost->FSources.emplace_back(text);
 }
@@ -67,7 +71,7 @@ TExpandedText TScriptTexts::Judge(const std::string& text, TVariableNamespace& n
 
 // With -set:DEPLOY=false a Boolean default gives way to a text, which some scripts compare with 'false'.
 void TScriptTexts::WarnOfText(TVariableNamespace& names, IVariable& variable, const std::string& value) const {
-  const bool isMeant = !Text::Same(value, "false") || variable.GetVariableType() != TVariableType::btVariant ||
+  const bool isMeant = FKnowsFalse || !Text::Same(value, "false") || variable.GetVariableType() != TVariableType::btVariant ||
                        IsSource("false'") || IsSource("false\"") || !CreateDefaultValue(variable.GetDefaultValue()).IsBoolean();
   if (isMeant || !names.IsNews("text " + Text::Lower(variable.GetName()))) return;
   FWarn(

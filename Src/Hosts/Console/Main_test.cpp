@@ -442,6 +442,11 @@ TEST_F(Runner, WarnsOfATextThatScriptsTakeForTrue) {
     EXPECT_THAT(Output, HasSubstr(std::string("<") + said + ">")) << script;
     EXPECT_EQ(Output.find("GO holds the text") != Output.npos, isWarned) << script;
   }
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("variable name=GO defaultvalue=true\naction.group\n  action.script name=BeforeAction "
+                                             "scriptlanguage=VBScript script=\"If Not GO Then Action.Echo 4711\"\n"));
+  EXPECT_EQ(Run("-set:GO=false"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("4711"), Not(HasSubstr("GO holds the text"))));
 }
 
 TEST_F(Runner, FindsItsHomeWhereNobodyNamesIt) {

@@ -10,6 +10,7 @@
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
+#include "Core/Variables/ScriptValues.h"
 #include "Platform/FileHandle.h"
 #include "Platform/Files.h"
 #include "Platform/StopScope.h"
@@ -234,7 +235,15 @@ TVariant Create(const std::string& path, const TScriptArguments& a) {
 
 // ---- File and Folder
 
-std::string TScriptPath::GetName() { return FileOps::NameOf(FPath); }
+std::string TScriptPath::GetPath() {
+  TScriptTexts::AddFileName(FPath);
+  return FPath;
+}
+
+std::string TScriptPath::GetName() {
+  TScriptTexts::AddFileName(FPath);
+  return FileOps::NameOf(FPath);
+}
 
 void TScriptPath::SetName(std::string name) {
   if (name.empty() || Native(name).find('/') != std::string::npos) FailScript(InvalidCall, name);

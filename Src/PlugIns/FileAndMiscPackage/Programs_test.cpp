@@ -327,6 +327,14 @@ TEST_F(TProgramActionsTest, AScriptsCommandReadsNoTextFromOutside) {
 )");
   EXPECT_THAT(log, HasSubstr("<$(touch bad)> 2\n"));
   EXPECT_FALSE(std::filesystem::exists("bad"));
+  WriteAll("in/a\"; touch bad; \"", "");
+  EXPECT_THAT(Log(R"(tmwscriptaction
+  action.script name=OnExecute scriptlanguage=VBScript script="For Each f In CreateObject(\qScripting.FileSystemObject\q).GetFolder(\qin\q).Files\nCreateObject(\qWScript.Shell\q).Run \qcp \q\q\q & f.Path & \q\q\q run && cp \q & f & \q plain\q, 0, True\nNext"
+)"),
+              EndsWith("ok"));
+  EXPECT_TRUE(std::filesystem::exists("run"));
+  EXPECT_TRUE(std::filesystem::exists("plain"));
+  EXPECT_FALSE(std::filesystem::exists("bad"));
 }
 
 TEST_F(TProgramActionsTest, AVariableGetsWhatTheLastTrySaid) {

@@ -228,7 +228,12 @@ TEST_F(TCopyProgramsTest, AStoppedCopyLeavesNothingHalfDone) {
     auto stopWithinCopy = [](TProjectRunner& runner) {
       AwaitAction(runner);
       const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-      auto hasBegun = [] { return std::distance(std::filesystem::directory_iterator("dst"), {}) > 1; };
+      const auto hasBegun = [] {  // one that is made to hold a small file goes again
+        return std::ranges::any_of(std::filesystem::directory_iterator("dst"), [](const std::filesystem::directory_entry& entry) {
+          std::error_code gone;
+          return entry.path().filename() != "a.txt" && entry.file_size(gone) > 0 && !gone;
+        });
+      };
       while (!hasBegun() && std::chrono::steady_clock::now() < limit) runner.Pump(5);
       EXPECT_TRUE(hasBegun());
       runner.Terminate();

@@ -449,7 +449,7 @@ void ForceDirectories(const std::string& path) {
   std::filesystem::create_directories(path, error);
   std::error_code none;
   if (error && !std::filesystem::is_directory(path, none))
-    throw EFCreateError("Cannot create folder \"" + path + "\". " + error.message(), error.value());
+    throw EFCreateError("Cannot create folder \"" + ShownPath(path) + "\". " + error.message(), error.value());
 }
 
 void AsOwnerOf(const std::string& file, const std::function<void()>& make) {

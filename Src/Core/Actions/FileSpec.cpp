@@ -56,6 +56,15 @@ TChangedEntry::TChangedEntry(const TFileSpec& spec, const std::string& path) : F
   FPath = FFound->Path();
 }
 
+TFileSpec TMatches::SpecFor(const FileOps::TEntry& entry) {
+  if (!FSpec.IsFound) return FSpec;
+  if (std::string folder = FileOps::FolderOf(entry.Path); folder != FFolder || folder.empty()) {
+    FIsClosed = FileOps::IsClosed(folder, FSpec.Named);
+    FFolder = std::move(folder);
+  }
+  return FIsClosed && !entry.IsLink ? TFileSpec{entry.Path} : FSpec;
+}
+
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {
   std::vector<TFileSpec> specs;
   TExpandedText line;
@@ -85,7 +94,7 @@ bool ForEachEntry(TMwAction& action, const TFileSpec& spec, FileOps::TIncluded i
 
 TFileHandle OpenToCopy(const TFileSpec& source, const TFileSpec& target) {
   const std::string folder = FileOps::FolderOf(source.Path), targetFolder = FileOps::FolderOf(target.Path);
-  const FileOps::TCopyFolders folders(source.SourceEnd(folder), target.End(targetFolder), false);
+  const FileOps::TCopyFolders folders(source.SourceEnd(folder), target.TargetEnd(targetFolder, false), false);
   return folders.OpenText(FileOps::NameOf(source.Path));
 }
 

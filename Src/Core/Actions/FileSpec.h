@@ -19,9 +19,12 @@ struct TFileSpec {
   FileOps::TOpenFolder OpenFolder(const std::string& folder) const {  // in which it has found something that is to be taken away
     return IsFound ? FileOps::OpenFoundFolder(folder, Named) : FileOps::TOpenFolder(folder);
   }
-  // The two ends of a copy. In the source all links below what the project has written are found ones.
+  // The two ends of a copy. All links below what the project has written are found ones; as a target that is a folder to copy into, or one file.
   FileOps::TCopyFolders::TEnd SourceEnd(const std::string& folder) const { return {folder, Named}; }
-  FileOps::TCopyFolders::TEnd End(const std::string& folder) const { return {folder, IsFound ? std::optional(Named) : std::nullopt}; }
+  FileOps::TCopyFolders::TEnd TargetEnd(const std::string& folder, bool isFolder) const {
+    if (!IsFound && !isFolder) return {folder, {}};
+    return {folder, IsFound ? Named : FileOps::AsFolder(Path)};
+  }
 
   // Whether it is a name that the project has written for such a file, with its extension: work/current.csv for each found *.csv. Without one it may be
   // meant as a folder, and a name from a loop or a program is that of one file.
@@ -46,6 +49,18 @@ class TChangedEntry {
  private:
   std::optional<FileOps::TFoundEntry> FFound;
   std::string FPath;
+};
+
+// What a mask matches in folder after folder, for who changes it. There another user's link only counts as one that a loop has found.
+class TMatches {
+ public:
+  TMatches(TFileSpec spec, bool isRecursive) : FSpec(std::move(spec)) { FSpec.IsFound |= isRecursive || FSpec.HasWildcards(); }
+  TFileSpec SpecFor(const FileOps::TEntry& entry);  // for a TChangedEntry
+
+ private:
+  TFileSpec FSpec;
+  std::string FFolder;  // of the last one
+  bool FIsClosed = false;
 };
 
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);  // one for each line that isn't blank; a value may hold several

@@ -200,7 +200,8 @@ void CopyLink(const std::string& source, const std::string& target, const TTrans
   if (error) Fail(error.value());
   const auto info = LinkInfo(source);
   try {
-    if (transfer.KeepAccess && info && lchown(temporary.c_str(), info->st_uid, info->st_gid) != 0 && errno != EPERM) Fail();
+    const bool isTheirs = info && lchown(temporary.c_str(), info->st_uid, info->st_gid) == 0;
+    if (info && !isTheirs && errno != EPERM && errno != EINVAL && errno != EOPNOTSUPP) Fail();
     RenameFile(temporary, target, transfer.Replace);
   } catch (const EOSError&) {
     unlink(temporary.c_str());
@@ -232,13 +233,8 @@ void CheckReplaceable(const struct stat& source, const struct stat& old, const T
 }
 
 // Of a file with a content.
-TFileHandle OpenSource(const std::string& path, const std::string& target, struct stat& info) {
-  const bool isFound = IsInOpenFolder(path);
-  if (isFound && IsLink(path) && IsFile(path)) {
-    const TCopyPlace place{FolderOf(target)};
-    return OpenSource(TFoundEntry(TOpenFolder(FolderOf(path)), NameOf(path), &place).Path(), target, info);
-  }
-  const int noLink = isFound ? O_NOFOLLOW : 0;
+TFileHandle Open(const std::string& path, bool followsLink, struct stat& info) {
+  const int noLink = followsLink ? 0 : O_NOFOLLOW;
   TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | noLink));  // a pipe must not hold the run up
   if (!file.IsOpen() || fstat(file.Get(), &info) != 0) Fail();
   if (S_ISDIR(info.st_mode)) Fail(EISDIR);
@@ -365,25 +361,40 @@ void SetLastWriteTime(const std::string& path, TDateTime value) {
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  if (IsInOpenFolder(target) && !transfer.ReplaceLinks && IsLink(target))
-    return Copy(source, TFoundEntry(TOpenFolder(FolderOf(target)), NameOf(target)).Path(), transfer);
+  const bool isFoundLink = IsInOpenFolder(source) && IsLink(source);
   struct stat info {};
   TFileHandle file;
   try {
-    file = OpenSource(source, target, info);
+    file = Open(source, isFoundLink || !IsInOpenFolder(source), info);
   } catch (const EOSError&) {
     if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer);
   }
-  const auto old = transfer.ReplaceLinks ? LinkInfo(target) : Info(target);
+  auto old = LinkInfo(target);
+  if (old && S_ISLNK(old->st_mode) && !transfer.ReplaceLinks) {
+    if (transfer.JudgesLinks || IsInOpenFolder(target)) {
+      const bool isOurs = old->st_uid == 0 || old->st_uid == geteuid();
+      if (isOurs || !LeadsNowhere(target)) return Copy(source, TFoundEntry(TOpenFolder(FolderOf(target)), NameOf(target)).Path(), transfer);
+      TTransfer replacing = transfer;
+      replacing.ReplaceLinks = true;
+      return Copy(source, target, replacing);
+    }
+    old = Info(target);
+  }
   if (old && !S_ISLNK(old->st_mode)) CheckReplaceable(info, *old, transfer);
   try {
     TFileReplacement copy(target, {.Mode = 0600, .ReadOnlyToo = transfer.ReplaceReadOnly, .ReplaceLinks = transfer.ReplaceLinks});
+    if (isFoundLink) {  // only now it is known whose the copy is
+      const TCopyPlace place{.Path = target, .KeepsOwner = transfer.KeepOwner || transfer.KeepAccess, .Copy = copy.Handle()};
+      file = Open(TFoundEntry(TOpenFolder(FolderOf(source)), NameOf(source), &place).Path(), false, info);
+    }
     TContentCopy(file.Get(), info, copy.Handle(), transfer).Run();
     if (!SetLike(copy.Handle(), info)) Fail();
+    const int refused = transfer.KeepOwner && fchown(copy.Handle(), info.st_uid, info.st_gid) != 0 ? errno : 0;
     if (transfer.KeepAccess) KeepAccess(file.Get(), copy.Handle());
     if (transfer.WriteThrough && fdatasync(copy.Handle()) != 0) Fail();
     copy.Finish(transfer.Replace);
+    if (refused) Fail(refused);
   } catch (const EFCreateError& e) {
     Fail(e.Code);
   }
@@ -396,9 +407,9 @@ bool SetLike(int copy, const struct stat& source) {
   return fchmod(copy, source.st_mode & 0777) == 0 || errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS;
 }
 
-TFileHandle OpenSource(const std::string& path, const std::string& target) {
+TFileHandle OpenSource(const std::string& path, bool followsFoundLink) {
   struct stat info {};
-  return OpenSource(path, target, info);
+  return Open(path, followsFoundLink || !IsInOpenFolder(path), info);
 }
 
 bool IsUnreadable(const std::string& source, const EOSError& error) {

@@ -69,17 +69,20 @@ struct TTransfer {
   bool Replace = false, ReplaceReadOnly = false;
   std::function<void(int64_t done, int64_t size)> Progress;
   std::function<bool()> Cancelled;
+  bool JudgesLinks = false;   // one in the target's place only counts as TOpenFolder::EnterFound says; in an open folder it always is so
   bool ReplaceLinks = false;  // a link in the target's place goes; else the file is written to which it leads
   bool WriteThrough = false;  // the new content is on the disk before the call returns
+  bool KeepOwner = false;     // and group; the copy is there also when that fails
   bool KeepAccess = false;    // owner, group, rights and access list go along, as far as this user may and the disk keeps them
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
-// then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
+// then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link, which
+// stays its owner's: who put it there must not lead root elsewhere by the copy.
 // In an open folder another user's link only counts as TOpenFolder::EnterFound says.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
 // Gives an open copy the time of last write and the mode of its source. False when it can't be done; errno says why.
 bool SetLike(int copy, const struct stat& source);
-TFileHandle OpenSource(const std::string& path, const std::string& target = {});  // only of a file with a content
+TFileHandle OpenSource(const std::string& path, bool followsFoundLink = false);  // only of a file with a content
 // Whether a copy has failed since its source can't be read or has gone, or at another user's link: that must not keep the others out.
 bool IsUnreadable(const std::string& source, const EOSError& error);
 // Writes what is left of one open file to where another one stands; the number of bytes.

@@ -15,8 +15,8 @@ class TManyCopies {
   TManyCopies();
   ~TManyCopies();
 
-  // Says what comes next: files with these names.
-  void Expect(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names);
+  // Says what comes next: files with these names. The copies belong to whom the files do when they are to.
+  void Expect(std::shared_ptr<const TCopyFolders> folders, std::vector<std::string> names, bool keepsOwner = false);
   bool IsBetween(const std::string& source, const std::string& target) const;  // whether these two folders are meant
   bool IsWritten(const std::string& source) const;                             // the next one: then it was there a moment ago
   // False for a file that was not expected, when something has its name in the target, and when it takes more than to copy a small content:

@@ -5,10 +5,12 @@
 
 namespace Brantex::FileOps {
 
-// Where a file is copied to.
+// What a file is copied to.
 struct TCopyPlace {
-  std::string Folder;
-  bool KeepsMode = true;                                    // else all may read the new file
+  std::string Path;
+  bool KeepsMode = true;  // else all may read the new file
+  bool KeepsOwner = false;
+  int Copy = -1;                                            // when it is open: it has its owner
   bool Shows(uid_t user, const struct stat& source) const;  // whether he can read the copy, or it lies in a folder of his
 };
 
@@ -24,11 +26,9 @@ class TOpenFolder {
   explicit TOpenFolder(const std::string& path);       // the links in it count
   TOpenFolder(TOpenFolder top, std::string_view way);  // no link behind `top` counts: with one in the way it raises
   TOpenFolder Enter(const std::string& name, bool makeWritable = false) const;  // raises for a link, too
-  // Also through a link, if it belongs to this user, to root or to the owner of this folder; others could lead to files of anybody.
-  TOpenFolder EnterLinked(const std::string& name) const;
   // Below what the project names, another user's link only counts if he could do the same himself: if it leads to what is his own, to what he may write, or
   // to what lies in a folder of his and is neither root's nor this user's. All others raise ELinkOfOther. With `copy` they raise for files alone, and only if
-  // the copy would show him what he may not read.
+  // the copy would show him what he may not read. So does each link of others to which such a link, or one of root's, leads.
   TOpenFolder EnterFound(const std::string& name, const TCopyPlace* copy = nullptr) const;
   std::string FollowFound(std::string name,
                           const TCopyPlace* copy = nullptr);     // becomes the folder of a link's end, and answers the name there
@@ -51,6 +51,7 @@ class TOpenFolder {
   };
   TOpenFolder(std::string path, TFileHandle handle);
   [[noreturn]] void Fail() const;  // with the system's last error
+  TOpenFolder Follow(const std::string& way, std::vector<TPassed>& passed, int& links) const;
   void CheckReach(const TPassed& link, const TFileHandle& entry, const TCopyPlace* copy) const;
   std::string FPath;
   TFileHandle FHandle;
@@ -62,6 +63,8 @@ class TOpenFolder {
 void KeepNamedFolder(const std::string& folder);
 // Of what was found there, through EnterFound from that folder on. `named` is a part of the path that the project has written itself.
 TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named = {}, const TCopyPlace* copy = nullptr);
+// Whether nobody else can put a link into a folder, or on the way to it from that part on: then its own path does, which the system follows quicker.
+bool IsClosed(const std::string& folder, const std::string& named);
 std::string NamedPartOf(const std::string& folder, const std::string& named);  // with both; empty when nobody has found it in this run
 
 // An entry below what the project names, or what a link there leads to. Its folder stays open meanwhile.
@@ -90,9 +93,10 @@ class TCopyFolders {
   bool AreFrom(const std::string& source) const { return source == FSourceName; }
   bool AreBetween(const std::string& source, const std::string& target) const { return AreFrom(source) && target == FTargetName; }
   const std::string& Hint() const { return FHint; }
-  std::string SourceOf(const std::string& name) const;   // the path of a file that is copied; raises ELinkOfOther
-  TFileHandle OpenText(const std::string& name) const;   // of one whose text comes into a new file
-  const std::string& Source() const { return FSource; }  // what the paths of entries begin with
+  bool AreBehindLinkOfOther() const { return FOpenSource && FOpenSource->IsBehindLinkOfOther(); }
+  std::string SourceOf(const std::string& name, bool keepsOwner = false) const;  // the path of a file that is copied; raises ELinkOfOther
+  TFileHandle OpenText(const std::string& name) const;                           // of one whose text comes into a new file
+  const std::string& Source() const { return FSource; }                          // what the paths of entries begin with
   const std::string& Target() const { return FTarget; }
 
  private:

@@ -40,7 +40,7 @@ static std::string ReadSome(int file) {
 }
 
 static void CheckCopy(const std::string& source, const std::string& target) {
-  const TFileHandle from = FileOps::OpenSource(source, target), to = FileOps::OpenSource(target);
+  const TFileHandle from = FileOps::OpenSource(source, true), to = FileOps::OpenSource(target);
   struct stat before {
   }, after{};
   fstat(from.Get(), &before);
@@ -72,7 +72,7 @@ void TFileCopier::Expect(const std::string& folder, const std::string& targetFol
   if (Move || names.empty()) return;
   try {
     Enter(folder, targetFolder);
-    FCopies.Expect(FFolders, std::move(names));
+    FCopies.Expect(FFolders, std::move(names), KeepOwner);
   } catch (const EOSError&) {  // it comes again with each file
   }
 }
@@ -80,20 +80,21 @@ void TFileCopier::Expect(const std::string& folder, const std::string& targetFol
 void TFileCopier::Copy(const std::string& sourceName, const std::string& targetName) {
   CheckStopped();
   Enter(FileOps::FolderOf(sourceName), FileOps::FolderOf(targetName));
-  const std::string source = FFolders->SourceOf(FileOps::NameOf(sourceName)), target = FFolders->Target() + FileOps::NameOf(targetName);
+  const std::string name = FileOps::NameOf(sourceName), target = FFolders->Target() + FileOps::NameOf(targetName);
+  std::string source = FFolders->Source() + name;
   Transfer.Cancelled = [] { return Stopped.load(); };
-  struct stat info {};
-  if (KeepOwner && lstat(source.c_str(), &info) != 0) throw EOSError(errno);
+  Transfer.KeepOwner = KeepOwner;
+  Transfer.JudgesLinks = NamedTarget.has_value();
   bool isNew = false;
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);
+    if (!isNew) source = FFolders->SourceOf(name, KeepOwner);
     if (!isNew) (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
   } catch (const EOSError&) {
     CheckStopped();
     throw;
   }
   if (Verify && !Move && !(FileOps::IsLink(source) && !FileOps::IsFile(source))) CheckCopy(source, target);
-  if (KeepOwner && lchown(target.c_str(), info.st_uid, info.st_gid) != 0) throw EOSError(errno);
   if (!KeepReadOnly && !(isNew && !FCopies.IsReadOnly())) FileOps::SetReadOnly(target, false);
   if (!KeepTime) FileOps::SetLastWriteTime(target, Now());
 }

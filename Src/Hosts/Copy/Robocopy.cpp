@@ -83,6 +83,7 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   FHasLimits = std::any_of(std::begin(kLimits), std::end(kLimits), [this](const char* name) { return Has(name); });
   CheckNumbers();
   SetCopyFlags();
+  if (!FCopier.NamedTarget && !KeepsToTarget()) FCopier.NamedTarget = FTarget;
   OpenLog();
 }
 
@@ -236,12 +237,18 @@ bool TRobocopy::MayEnterTarget(const std::string& target) {
   struct stat link {
   }, folder{};
   const bool isKnown = lstat(target.c_str(), &link) == 0 && stat(FileOps::FolderOf(target).c_str(), &folder) == 0;
-  if (isKnown && (link.st_uid == 0 || link.st_uid == geteuid() || link.st_uid == folder.st_uid)) {
-    FLinked.push_back(target + "/");
-    return true;
+  if (!isKnown || (link.st_uid != 0 && link.st_uid != geteuid() && link.st_uid != folder.st_uid)) {
+    Warn("Nothing is copied into " + target + ": it is a link, which belongs neither to this user nor to the owner of its folder");
+    return false;
   }
-  Warn("Nothing is copied into " + target + ": it is a link, which belongs neither to this user nor to the owner of its folder");
-  return false;
+  try {
+    FileOps::TOpenFolder(FileOps::FolderOf(target)).EnterFound(FileOps::NameOf(target));
+  } catch (const FileOps::ELinkOfOther& e) {
+    return Fail("folder " + target, e), false;
+  } catch (const EOSError&) {  // it comes again with each file
+  }
+  FLinked.push_back(target + "/");
+  return true;
 }
 
 bool TRobocopy::CopiesWhole() const {
@@ -269,7 +276,7 @@ void TRobocopy::MakeTarget(const std::string& folder) {
     from += name + "/";
     if (!FileOps::Exists(into.PathOf(name))) FMade.push_back(from.substr(FSource.size()));
     FileOps::MakeFolderLike(into.PathOf(name), from);
-    into = into.EnterLinked(name);
+    into = into.EnterFound(name);
   }
   RemoveUnfinishedFiles(target);
   FInto = std::move(into);

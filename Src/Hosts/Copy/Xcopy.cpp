@@ -54,6 +54,7 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
   FMask = FIsFolder ? "*" : FileOps::NameOf(source);
   FIsOne = !FIsFolder && Has("/ONE");
   FTarget = FileOps::AsFolder(FSwitches.Names[1]);
+  if (!FCopier.NamedTarget) FCopier.NamedTarget = FTarget;
   if (Has("/EXCLUDE:")) FExcluded = Text::SplitLines(ReadFile(FSwitches.Value("/EXCLUDE:")));
   if (Has("/D:")) {
     const auto parts = Text::Split(FSwitches.Value("/D:"), '-');
@@ -140,6 +141,8 @@ bool TXcopy::CopyFolder(const std::string& folder) {
     for (const std::string& name : names) {
       if (!CopyFile(folder + name, target + name)) return false;
     }
+  } catch (const FileOps::ELinkOfOther& e) {
+    LeaveBehind(folder + " : " + e.what());
   } catch (const EOSError& e) {
     return Fail(folder, e);
   }

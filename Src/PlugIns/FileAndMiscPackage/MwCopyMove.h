@@ -45,8 +45,10 @@ class TCustomCopyFilesAction : public TMwAction {
   // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
   virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
   virtual void DoCopyMove(const TFileSpec& spec, const std::string& source, const std::string& destination) = 0;
+  bool JudgesLinks() const { return FIntoFolder || FTarget.IsFound; }  // in the target
   // For all that takes a path.
   std::string From(const std::string& source) const { return FFolders->SourceOf(FileOps::NameOf(source)); }
+  std::string FromAhead(const std::string& source) const { return FFolders->Source() + FileOps::NameOf(source); }  // for TManyCopies
   std::string To(const std::string& destination) const { return FFolders->Target() + FileOps::NameOf(destination); }
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);

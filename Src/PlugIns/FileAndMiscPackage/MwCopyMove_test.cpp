@@ -45,6 +45,16 @@ TEST_F(TCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {
   }
 }
 
+TEST_F(TCopyMoveTest, ALinkToNothingIsReplacedByTheNextCopy) {
+  for (const char* end : {"nothing", "/nowhere/at/all"}) {
+    std::filesystem::remove("src/dead");
+    std::filesystem::create_symlink(end, "src/dead");
+    for (int night = 0; night < 2; ++night)
+      EXPECT_THAT(Run("tcopyfilesaction filespec=src/d* target=out force=true"), EndsWith("1 files copied\nok"));
+    EXPECT_EQ(Tree("out"), std::string("dead->") + end);
+  }
+}
+
 TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
   const std::pair<const char*, const char*> cases[] = {
       {"filespec=src/a.txt target=", "! Target File Spec is empty\nfailed"},

@@ -139,23 +139,27 @@ void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> file
   StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
   if (Move || !FFolders || !FFolders->AreBetween(folder, targetFolder)) {
     try {
-      FFolders = std::make_shared<FileOps::TCopyFolders>(OfFileSet(source).SourceEnd(folder), FDestination.End(targetFolder), true);
+      FFolders =
+          std::make_shared<FileOps::TCopyFolders>(OfFileSet(source).SourceEnd(folder), FDestination.TargetEnd(targetFolder, true), true);
+    } catch (const FileOps::ELinkOfOther& e) {
+      return LeaveBehind(source, e);
     } catch (const EOSError& e) {
       throw ECopyMoveError(e.Code == EPERM ? std::string("Error : ") + e.what()
                                            : "Error : Unable to create directory " + targetFolder + " - " + SystemMessage(e.Code));
     }
     if (!Move) Expect(files, folder);
   }
-  const std::string from = (Move ? FFrom->PathOf("") : FFolders->Source()) + FileOps::NameOf(source),
-                    to = FFolders->Target() + FileOps::NameOf(target);
+  const std::string name = FileOps::NameOf(source), to = FFolders->Target() + FileOps::NameOf(target);
   const FileOps::TTransfer transfer{.Replace = OverwriteMode != owFail,
                                     .ReplaceReadOnly = OverwriteMode == owReadOnly,
                                     .Progress = [&](int64_t done, int64_t) { ReportProgress(size = done); },
-                                    .Cancelled = [this] { return !Move && GetTerminated(); }};
+                                    .Cancelled = [this] { return !Move && GetTerminated(); },
+                                    .JudgesLinks = true};
   try {
-    if (Move || !FCopies->CopyNew(from, to, transfer)) {
+    if (Move || !FCopies->CopyNew(FFolders->Source() + name, to, transfer)) {
       if (FileOps::Exists(target) && IsSkipped(target)) return;
-      (Move ? FileOps::Move : FileOps::Copy)(from, to, transfer);
+      if (Move) FileOps::Move(FFrom->PathOf(name), to, transfer);
+      else FileOps::Copy(FFolders->SourceOf(name), to, transfer);
     }
   } catch (const EOSError& e) {
     if (IsPassedOver(source, e)) return;

@@ -35,7 +35,6 @@ class TSetFileAttributesAction : public TMwAction {
   bool ExecuteFileSpec();
   bool InGroup(const std::function<void()>& change);
   void ProcessFile(const TFileSpec& spec, const std::string& path);
-  std::vector<std::string> FLeft;  // links of other users that don't count
 };
 
 }  // namespace Brantex

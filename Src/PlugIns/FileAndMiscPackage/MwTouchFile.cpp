@@ -77,24 +77,16 @@ bool TTouchFilesAction::TouchMatching(const TFileSpec& spec) {
   const auto included = TouchOperation == toFiles ? FileOps::Hidden : TouchOperation == toDirs ? FileOps::Folders : FileOps::Everything;
   const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Folders};
   std::string current;
-  std::vector<std::string> left;
-  TMatches matches(spec, Recurse);
   const auto touch = [&](const FileOps::TEntry& entry) {
     if (TouchOperation == toDirs && !entry.IsFolder) return true;
     current = entry.Path;
-    try {
-      Touch(matches.SpecFor(entry), entry.Path);
-    } catch (const FileOps::ELinkOfOther& e) {
-      return left.push_back(e.what()), true;
-    }
+    Touch(spec, entry.Path);
     current.clear();
     if (LogFilesAffected) LogInfo("Touched: " + entry.Path);
     return true;
   };
   try {
-    const bool isDone = ForEachEntry(*this, spec, included, walk, touch);
-    for (const std::string& text : left) LogError(text);
-    return isDone && left.empty();
+    return ForEachEntry(*this, spec, included, walk, touch);
   } catch (const EOSError& e) {
     CloseGroup();
     if (!current.empty()) LogError("Error touching file: " + current);

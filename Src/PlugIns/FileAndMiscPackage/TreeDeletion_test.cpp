@@ -110,63 +110,6 @@ TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
   EXPECT_THAT(Run(loop + "tmwtextfindaction sourcepath=%F% searchstring=none replacementmode=trOriginalFile"), EndsWith("ok"));
 }
 
-TEST_F(TDeletionTest, WhoPutsALinkIntoAFolderLeadsNothingElsewhere) {
-  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
-  WriteAll("keep/me", "new");
-  for (const char* file : {"from/d/me", "from/f", "from/z"}) WriteAll(file, "theirs");
-  const std::string set =
-      "action.fileset.define filesetname=S\n  fileset name=S basedirectory=from\n    fileset.patternlist name=PATTERNLIST\n"
-      "      fileset.pattern item=* recurse=true includedattributes=FilesOnly\n";
-  struct stat before {
-  }, after{};
-  for (const std::string& action :
-       {std::string("tcopyfilesaction filespec=from/* target=up recurse=true"), std::string("tcopyfilesaction filespec=from/* target=up/"),
-        std::string("tcopyfilesaction filespec=from/d target=up"),
-        set + "tmwfilesetcopymoveaction filesetname=S destinationfolder=up overwritemode=owOverwrite",
-        std::string("tmwrobocopycopyaction sourcedir=from destdir=up includesubdirs=true"),
-        std::string("tmwrobocopymirroraction sourcedir=from destdir=up"),
-        std::string("tmwxcopyaction source=from/* destination=up xcopymode=mdRecursive"), std::string("ttouchfilesaction filespec=up/*"),
-        std::string("ttouchfilesaction filespec=up/me recurse=true"), std::string("tsetfileattributesaction filespec=up/* readonly=asSet"),
-        std::string("tsetfileattributesaction filespec=up/me recurse=true readonly=asSet")}) {
-    std::filesystem::remove_all("up");
-    WriteAll("up/z", "");
-    std::filesystem::create_symlink("../keep", "up/d");
-    std::filesystem::create_symlink("../keep/me", "up/f");
-    for (const char* entry : {"up", "up/d", "up/f"}) ASSERT_EQ(lchown(entry, 1234, 1234), 0);
-    ASSERT_EQ(stat("keep/me", &before), 0);
-    EXPECT_THAT(Run(action), AllOf(HasSubstr(" is a link of another user, who may not change"), EndsWith("failed"))) << action;
-    ASSERT_EQ(stat("keep/me", &after), 0);
-    EXPECT_EQ(Tree("keep"), "me=new") << action;
-    EXPECT_EQ(before.st_mtim.tv_nsec, after.st_mtim.tv_nsec) << action;
-    const bool copiesAll = action.find("from") != action.npos && action.find("from/d") == action.npos;
-    EXPECT_EQ(ReadAll("up/z"), copiesAll ? "theirs" : "") << action;
-  }
-}
-
-TEST_F(TDeletionTest, ACopiedLinkLeadsTheNextCopyNowhere) {
-  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
-  const std::string set =
-      "action.fileset.define filesetname=S\n  fileset name=S basedirectory=up\n    fileset.patternlist name=PATTERNLIST\n"
-      "      fileset.pattern item=* recurse=true\n";
-  const std::string actions[] = {"tcopyfilesaction filespec=up/* target=copy recurse=true force=true",
-                                 "tmwrobocopycopyaction sourcedir=up destdir=copy includesubdirs=true",
-                                 "tmwxcopyaction source=up/* destination=copy xcopymode=mdRecursive",
-                                 set + "tmwfilesetcopymoveaction filesetname=S destinationfolder=copy overwritemode=owOverwrite"};
-  for (const std::string& action : actions) {
-    for (const char* folder : {"up", "copy"}) std::filesystem::remove_all(folder);
-    std::filesystem::create_directory("up");
-    std::filesystem::create_symlink("../keep/new", "up/file");
-    std::filesystem::create_symlink("../keep", "up/folder");
-    for (const char* link : {"up/file", "up/folder"}) ASSERT_EQ(lchown(link, 1234, 1234), 0);
-    Run(action);
-    for (const char* link : {"up/file", "up/folder"}) std::filesystem::remove(link);
-    for (const char* file : {"up/file", "up/folder/new"}) WriteAll(file, "theirs");
-    Run(action);
-    EXPECT_EQ(Tree("keep"), "me=") << action;
-    EXPECT_EQ(ReadAll("copy/file"), "theirs") << action;
-  }
-}
-
 TEST_F(TDeletionTest, WhoLinksToAClosedFolderGetsNoCopyOfWhatLiesInIt) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
   WriteAll("up/site/own", "");

@@ -56,15 +56,6 @@ TChangedEntry::TChangedEntry(const TFileSpec& spec, const std::string& path) : F
   FPath = FFound->Path();
 }
 
-TFileSpec TMatches::SpecFor(const FileOps::TEntry& entry) {
-  if (!FSpec.IsFound) return FSpec;
-  if (std::string folder = FileOps::FolderOf(entry.Path); folder != FFolder || folder.empty()) {
-    FIsClosed = FileOps::IsClosed(folder, FSpec.Named);
-    FFolder = std::move(folder);
-  }
-  return FIsClosed && !entry.IsLink ? TFileSpec{entry.Path} : FSpec;
-}
-
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines) {
   std::vector<TFileSpec> specs;
   TExpandedText line;

@@ -51,18 +51,6 @@ class TChangedEntry {
   std::string FPath;
 };
 
-// What a mask matches in folder after folder, for who changes it. There another user's link only counts as one that a loop has found.
-class TMatches {
- public:
-  TMatches(TFileSpec spec, bool isRecursive) : FSpec(std::move(spec)) { FSpec.IsFound |= isRecursive || FSpec.HasWildcards(); }
-  TFileSpec SpecFor(const FileOps::TEntry& entry);  // for a TChangedEntry
-
- private:
-  TFileSpec FSpec;
-  std::string FFolder;  // of the last one
-  bool FIsClosed = false;
-};
-
 std::vector<TFileSpec> SpecsOf(const TExpandedText& lines);  // one for each line that isn't blank; a value may hold several
 TFileSpec PatternOf(const TExpandedText& text);              // for what has no place of its own yet
 TFileSpec OfFileSet(const std::string& file);                // what FilesOfFileSet gave

@@ -374,7 +374,13 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   if (old && S_ISLNK(old->st_mode) && !transfer.ReplaceLinks) {
     if (transfer.JudgesLinks || IsInOpenFolder(target)) {
       const bool isOurs = old->st_uid == 0 || old->st_uid == geteuid();
-      if (isOurs || !LeadsNowhere(target)) return Copy(source, TFoundEntry(TOpenFolder(FolderOf(target)), NameOf(target)).Path(), transfer);
+      std::optional<TFoundEntry> end;
+      try {
+        if (isOurs || !LeadsNowhere(target)) end.emplace(TOpenFolder(FolderOf(target)), NameOf(target));
+      } catch (const ELinkOfOther&) {
+        if (!IsOldCopy(target, source)) throw;
+      }
+      if (end) return Copy(source, end->Path(), transfer);
       TTransfer replacing = transfer;
       replacing.ReplaceLinks = true;
       return Copy(source, target, replacing);

@@ -283,11 +283,25 @@ TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named,
   return opened;
 }
 
+bool IsOldCopy(const std::string& link, const std::string& source) {
+  struct stat old {
+  }, now{};
+  return lstat(WithoutSeparator(link).c_str(), &old) == 0 && S_ISLNK(old.st_mode) && !IsOurs(old.st_uid) &&
+         lstat(WithoutSeparator(source).c_str(), &now) == 0 && now.st_uid == old.st_uid;
+}
+
 // One that is missing is made in the open one above it; with `hint` as the copy of the source.
 static TOpenFolder MakeFoundFolder(const std::string& folder, const std::string& source, const std::string& named, std::string* hint) {
-  const std::string path = WithoutSeparator(folder), original = WithoutSeparator(source);
-  if (path.empty() || Exists(path)) return OpenFoundFolder(folder, named);
-  const std::string name = NameOf(path), above = name == NameOf(original) ? FolderOf(original) : std::string();
+  const std::string path = WithoutSeparator(folder), original = WithoutSeparator(source), name = NameOf(path);
+  if (path.empty() || Exists(path)) {
+    try {
+      return OpenFoundFolder(folder, named);
+    } catch (const ELinkOfOther&) {
+      if (name != NameOf(original) || !IsOldCopy(path, original)) throw;
+    }
+    OpenFoundFolder(FolderOf(path), named).Delete(name);
+  }
+  const std::string above = name == NameOf(original) ? FolderOf(original) : std::string();
   const TOpenFolder parent = MakeFoundFolder(FolderOf(path), above, named, nullptr);
   if (hint) *hint = MakeFolderCopy(parent.PathOf(name), source);
   else MakeFolderLike(parent.PathOf(name), original);

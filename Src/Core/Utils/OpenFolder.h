@@ -81,6 +81,9 @@ class TFoundEntry {
   std::string FPath;
 };
 
+// Whether what stands in the place of a copy is another user's link that an earlier copy has made: what is copied now is his, too.
+bool IsOldCopy(const std::string& link, const std::string& source);
+
 // The two folders of a copy or a move. They stay open: no link of another user leads the copy elsewhere, or shows him what he may not read.
 class TCopyFolders {
  public:

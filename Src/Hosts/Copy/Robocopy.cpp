@@ -223,7 +223,7 @@ int TRobocopy::Run() {
 bool TRobocopy::SkipsFolder(const FileOps::TEntry& entry) {
   if (IsMovedAsLink(entry) || (Has("/XJ") && entry.IsLink) || IsMatch(entry, FExcludedFolders)) return true;
   const std::string target = TargetOf(entry.Path);
-  if (!FileOps::IsFile(target)) return !MayEnterTarget(target);
+  if (!FileOps::IsFile(target)) return !MayEnterTarget(target, entry.Path);
   ++FFolders.Mismatched;
   FResult |= Mismatched;
   PrintEntry("Mismatch", entry);
@@ -232,19 +232,25 @@ bool TRobocopy::SkipsFolder(const FileOps::TEntry& entry) {
 }
 
 // Somebody who may write to the target could lead this copy to files of others by a link.
-bool TRobocopy::MayEnterTarget(const std::string& target) {
+bool TRobocopy::MayEnterTarget(const std::string& target, const std::string& source) {
   if (!KeepsToTarget() || !FileOps::IsLink(target)) return true;
-  struct stat link {
-  }, folder{};
-  const bool isKnown = lstat(target.c_str(), &link) == 0 && stat(FileOps::FolderOf(target).c_str(), &folder) == 0;
-  if (!isKnown || (link.st_uid != 0 && link.st_uid != geteuid() && link.st_uid != folder.st_uid)) {
+  const FileOps::TOpenFolder above(FileOps::FolderOf(target));
+  const auto givesWay = [&] {
+    const bool isOld = FileOps::IsOldCopy(target, source);
+    if (isOld && !Has("/L")) above.Delete(FileOps::NameOf(target));
+    return isOld;
+  };
+  struct stat link {};
+  const bool isKnown = lstat(target.c_str(), &link) == 0;
+  if (!isKnown || (link.st_uid != 0 && link.st_uid != geteuid() && link.st_uid != above.Owner())) {
+    if (givesWay()) return true;
     Warn("Nothing is copied into " + target + ": it is a link, which belongs neither to this user nor to the owner of its folder");
     return false;
   }
   try {
-    FileOps::TOpenFolder(FileOps::FolderOf(target)).EnterFound(FileOps::NameOf(target));
+    above.EnterFound(FileOps::NameOf(target));
   } catch (const FileOps::ELinkOfOther& e) {
-    return Fail("folder " + target, e), false;
+    return givesWay() || (Fail("folder " + target, e), false);
   } catch (const EOSError&) {  // it comes again with each file
   }
   FLinked.push_back(target + "/");

@@ -40,7 +40,7 @@ class TRobocopy {
   bool Delete(const FileOps::TOpenFolder& folder, const FileOps::TEntry& entry);
   void GiveBackFolders();
   void RemoveMovedFolders();
-  bool MayEnterTarget(const std::string& target);
+  bool MayEnterTarget(const std::string& target, const std::string& source);
   void WarnOfPlacesElsewhere();
   void WarnOfIdleMasks();
   void WarnOfIdleExclusions();

@@ -110,6 +110,65 @@ TEST_F(TDeletionTest, WhoPutsALinkInAFilesPlaceChangesNothingThatIsntHis) {
   EXPECT_THAT(Run(loop + "tmwtextfindaction sourcepath=%F% searchstring=none replacementmode=trOriginalFile"), EndsWith("ok"));
 }
 
+TEST_F(TDeletionTest, WhoPutsALinkIntoAFolderLeadsNothingElsewhere) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  WriteAll("keep/me", "new");
+  for (const char* file : {"from/d/me", "from/f", "from/z"}) WriteAll(file, "theirs");
+  const std::string set =
+      "action.fileset.define filesetname=S\n  fileset name=S basedirectory=from\n    fileset.patternlist name=PATTERNLIST\n"
+      "      fileset.pattern item=* recurse=true includedattributes=FilesOnly\n";
+  for (const std::string& action :
+       {std::string("tcopyfilesaction filespec=from/* target=up recurse=true"), std::string("tcopyfilesaction filespec=from/* target=up/"),
+        std::string("tcopyfilesaction filespec=from/d target=up"),
+        set + "tmwfilesetcopymoveaction filesetname=S destinationfolder=up overwritemode=owOverwrite",
+        std::string("tmwrobocopycopyaction sourcedir=from destdir=up includesubdirs=true"),
+        std::string("tmwrobocopymirroraction sourcedir=from destdir=up"),
+        std::string("tmwxcopyaction source=from/* destination=up xcopymode=mdRecursive")}) {
+    std::filesystem::remove_all("up");
+    WriteAll("up/z", "");
+    std::filesystem::create_symlink("../keep", "up/d");
+    std::filesystem::create_symlink("../keep/me", "up/f");
+    for (const char* entry : {"up", "up/d", "up/f"}) ASSERT_EQ(lchown(entry, 1234, 1234), 0);
+    EXPECT_THAT(Run(action), AllOf(HasSubstr(" is a link of another user, who may not change"), EndsWith("failed"))) << action;
+    EXPECT_EQ(Tree("keep"), "me=new") << action;
+    EXPECT_EQ(ReadAll("up/z"), action.find("from/d") == action.npos ? "theirs" : "") << action;
+  }
+}
+
+// A user's link that was copied gives way when he has a file or a folder there.
+TEST_F(TDeletionTest, ACopiedLinkLeadsTheNextCopyNowhere) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
+  const std::string set =
+      "action.fileset.define filesetname=S\n  fileset name=S basedirectory=up\n    fileset.patternlist name=PATTERNLIST\n"
+      "      fileset.pattern item=* recurse=true\n";
+  const std::string actions[] = {"tcopyfilesaction filespec=up/* target=copy recurse=true force=true",
+                                 "tmwrobocopycopyaction sourcedir=up destdir=copy includesubdirs=true",
+                                 "tmwrobocopymirroraction sourcedir=up destdir=copy",
+                                 "tmwxcopyaction source=up/* destination=copy xcopymode=mdRecursive",
+                                 set + "tmwfilesetcopymoveaction filesetname=S destinationfolder=copy overwritemode=owOverwrite"};
+  const auto give = [](std::initializer_list<const char*> entries) {
+    for (const char* entry : entries) ASSERT_EQ(lchown(entry, 1234, 1234), 0);
+  };
+  for (const std::string& action : actions) {
+    for (const char* folder : {"up", "copy"}) std::filesystem::remove_all(folder);
+    WriteAll("up/log/1", "1");
+    std::filesystem::create_symlink("../keep/new", "up/file");
+    std::filesystem::create_symlink("../keep", "up/folder");
+    std::filesystem::create_symlink("log/1", "up/last");
+    give({"up/file", "up/folder", "up/last"});
+    Run(action);
+    std::filesystem::remove("up/log/1");
+    Run(action);
+    for (const char* link : {"up/file", "up/folder"}) std::filesystem::remove(link);
+    for (const char* file : {"up/file", "up/folder/new", "up/log/1"}) WriteAll(file, "theirs");
+    give({"up/file", "up/folder", "up/folder/new"});
+    EXPECT_THAT(Run(action), EndsWith("ok")) << action;
+    EXPECT_EQ(Tree("keep"), "me=") << action;
+    std::filesystem::remove("copy/folder/me");  // of the first run: some copy what lies in a linked folder
+    EXPECT_EQ(Tree("copy"), "file=theirs folder/ folder/new=theirs last=theirs log/ log/1=theirs") << action;
+  }
+}
+
 TEST_F(TDeletionTest, WhoLinksToAClosedFolderGetsNoCopyOfWhatLiesInIt) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
   WriteAll("up/site/own", "");

@@ -7,6 +7,8 @@
 // What an expanded text is for its use, by what the field's type says of it. TMwAction::Expand asks; the rules on line breaks and separators stand here.
 namespace Brantex {
 
+std::string ReferenceOf(const TExpandedText::TPiece& piece);  // of an empty variable, for messages: %NAME%
+
 // Where an empty variable stands for the last name of a path, or only * follows it: its reference, as %NAME%. The folder above would be meant. In the root
 // folder alone that is what nobody means, whatever is done there.
 std::string LostNameOf(const TExpandedText& path, bool inRoot = false);

@@ -373,10 +373,9 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   auto old = LinkInfo(target);
   if (old && S_ISLNK(old->st_mode) && !transfer.ReplaceLinks) {
     if (transfer.JudgesLinks || IsInOpenFolder(target)) {
-      const bool isOurs = old->st_uid == 0 || old->st_uid == geteuid();
       std::optional<TFoundEntry> end;
       try {
-        if (isOurs || !LeadsNowhere(target)) end.emplace(TOpenFolder(FolderOf(target)), NameOf(target));
+        if (IsOurs(old->st_uid) || !LeadsNowhere(target)) end.emplace(TOpenFolder(FolderOf(target)), NameOf(target));
       } catch (const ELinkOfOther&) {
         if (!IsOldCopy(target, source)) throw;
       }

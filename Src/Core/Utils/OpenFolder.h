@@ -5,6 +5,8 @@
 
 namespace Brantex::FileOps {
 
+bool IsOurs(uid_t user);  // root or this user, whose links count everywhere
+
 // What a file is copied to.
 struct TCopyPlace {
   std::string Path;

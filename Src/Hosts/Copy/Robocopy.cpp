@@ -242,7 +242,7 @@ bool TRobocopy::MayEnterTarget(const std::string& target, const std::string& sou
   };
   struct stat link {};
   const bool isKnown = lstat(target.c_str(), &link) == 0;
-  if (!isKnown || (link.st_uid != 0 && link.st_uid != geteuid() && link.st_uid != above.Owner())) {
+  if (!isKnown || (!FileOps::IsOurs(link.st_uid) && link.st_uid != above.Owner())) {
     if (givesWay()) return true;
     Warn("Nothing is copied into " + target + ": it is a link, which belongs neither to this user nor to the owner of its folder");
     return false;

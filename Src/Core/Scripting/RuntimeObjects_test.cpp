@@ -224,6 +224,8 @@ TEST(RuntimeObjects, RunPrograms) {
     Set p = sh.Exec("head -c 300000 /dev/zero >&2; exit 4")
     Do While p.Status = 0 : Loop
     Check p.ExitCode & p.StdOut.AtEndOfStream & Len(p.StdErr.ReadAll), "4True300000"
+    Set p = sh.Exec("exec >&-; sleep 0.2; head -c 300000 /dev/zero >&2; exit 5")
+    Check p.StdOut.ReadAll & p.Status & p.ExitCode, "15"
 
     sh.Environment("PROCESS")("CV_TEST") = "a b"
     Check sh.ExpandEnvironmentStrings("[%cv_test%] 5% %NoSuch%"), "[a b] 5% %NoSuch%"
@@ -240,7 +242,8 @@ TEST(RuntimeObjects, RunPrograms) {
 
 TEST(RuntimeObjects, EndWithTheirProgramsOnAStop) {
   for (const char* wait :
-       {"sh.Run \"sleep 20\", 0, True", "sh.Exec(\"sleep 20\").StdOut.ReadAll", "Set p = sh.Exec(\"sleep 20\")\nDo\nLoop"}) {
+       {"sh.Run \"sleep 20\", 0, True", "sh.Exec(\"sleep 20\").StdOut.ReadAll",
+        "Set p = sh.Exec(\"exec >&-; exec sleep 20\")\nx = p.StdOut.ReadAll & p.ExitCode", "Set p = sh.Exec(\"sleep 20\")\nDo\nLoop"}) {
     auto newest = [thread = gettid()] {
       std::vector<int> programs = ProgramsOfThread(thread);
       return programs.empty() ? 0 : programs.back();

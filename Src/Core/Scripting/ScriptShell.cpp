@@ -143,11 +143,8 @@ class TScriptProgram::TProgram {
   }
 
   // Takes what has been written to both streams, so that the program never waits for a script that reads the other one.
-  void Move(bool wait, short inputEvents = 0) {
-    pollfd events[] = {{FOutputs[0].Pipe.Get(), POLLIN, 0},
-                       {FOutputs[1].Pipe.Get(), POLLIN, 0},
-                       {FStopped.Handle(), POLLIN, 0},
-                       {inputEvents ? FInput.Get() : -1, inputEvents, 0}};
+  void Move(bool wait, pollfd other = {-1, 0, 0}) {
+    pollfd events[] = {{FOutputs[0].Pipe.Get(), POLLIN, 0}, {FOutputs[1].Pipe.Get(), POLLIN, 0}, {FStopped.Handle(), POLLIN, 0}, other};
     poll(events, std::size(events), wait ? -1 : 0);
     if (events[2].revents) throw EScriptStopped();
     for (int i = 0; i < 2; ++i) {
@@ -162,6 +159,7 @@ class TScriptProgram::TProgram {
   bool Read(int stream, std::string& text) {
     TOutput& output = FOutputs[stream];
     while (output.Text.empty() && output.Pipe.IsOpen()) Move(true);
+    if (output.Text.empty()) FIsReadToEnd = true;
     text += std::exchange(output.Text, {});
     return output.Pipe.IsOpen() || !text.empty();
   }
@@ -171,12 +169,19 @@ class TScriptProgram::TProgram {
       if (!FInput.IsOpen()) FailScript(BadFileMode);
       ssize_t count = WriteQuietly(text);
       if (count >= 0) text.remove_prefix(size_t(count));
-      else if (errno == EAGAIN) Move(true, POLLOUT);
+      else if (errno == EAGAIN) Move(true, {FInput.Get(), POLLOUT, 0});
       else if (errno != EINTR) FailScript(BadFileMode);
     }
   }
 
   void CloseInput() { FInput.Close(); }
+
+  // An output that a script has read to its end ends a moment before the program. Any other script may ask while that runs, and learns nothing.
+  std::optional<int> ExitCode() {
+    Move(false);
+    while (FIsReadToEnd && !Child->ExitCode()) Move(true, {Child->Handle(), POLLIN, 0});
+    return Child->ExitCode();
+  }
 
   std::unique_ptr<TChild> Child;
 
@@ -205,6 +210,7 @@ class TScriptProgram::TProgram {
   TStopEvent FStopped;
   TFileHandle FInput;
   TOutput FOutputs[2];
+  bool FIsReadToEnd = false;
 };
 
 namespace {
@@ -245,12 +251,8 @@ TScriptProgram::TScriptProgram(const std::string& command, std::stop_token stop)
       FStdOut(New<TProgramOutput>(FProgram, 0)),
       FStdErr(New<TProgramOutput>(FProgram, 1)) {}
 
-int TScriptProgram::GetStatus() {
-  FProgram->Move(false);
-  return FProgram->Child->ExitCode() ? 1 : 0;
-}
-
-int TScriptProgram::GetExitCode() { return FProgram->Child->ExitCode().value_or(0); }
+int TScriptProgram::GetStatus() { return FProgram->ExitCode() ? 1 : 0; }
+int TScriptProgram::GetExitCode() { return FProgram->ExitCode().value_or(0); }
 int TScriptProgram::GetProcessID() { return FProgram->Child->Id(); }
 void TScriptProgram::Terminate() { FProgram->Child->Kill(); }
 

@@ -284,6 +284,11 @@ TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named,
   return opened;
 }
 
+void DropOldLink(const std::string& folder, const std::string& source) {
+  const std::string link = WithoutSeparator(folder);
+  if (IsLink(link) && IsLink(WithoutSeparator(source)) && IsSame(link, source)) TOpenFolder(FolderOf(link)).Delete(NameOf(link));
+}
+
 bool IsOldCopy(const std::string& link, const std::string& source) {
   struct stat old {
   }, now{};

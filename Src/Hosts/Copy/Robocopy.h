@@ -34,7 +34,7 @@ class TRobocopy {
   void CopyFolder(const std::string& folder);
   void MakeTarget(const std::string& folder);  // for what lies in a folder of the source
   void CopyFile(const TFile& file);
-  bool TryCopy(const TFile& file);
+  int64_t TCounts::*TryCopy(const TFile& file);  // the column of the summary in which it counts
   bool SkipsFolder(const FileOps::TEntry& entry);
   void HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present);
   bool Delete(const FileOps::TOpenFolder& folder, const FileOps::TEntry& entry);

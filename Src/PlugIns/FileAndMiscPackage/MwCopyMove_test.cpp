@@ -32,7 +32,7 @@ TEST_F(TCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {
       {"failifexists=true", "! Failed to copy File : src/a.txt -> out/a.txt\n! File Already Exists!\nfailed", "a.txt=old! b c.txt=old"},
       {"overwrite=false overwritereadonly=true", "Skipping existing file out/b c.txt\n! Failing because zero files copied\nfailed",
        "a.txt=old! b c.txt=old"},
-      {"", "! File Already Exists and is marked as Read Only\nfailed", "a.txt=old! b c.txt=old"},
+      {"", "File Already Exists and is marked as Read Only; overwritereadonly = true replaces it\n1 files copied\nfailed", "a.txt=old! b c.txt=b"},
       {"overwritereadonly=true", "2 files copied\nok", "a.txt=a b c.txt=b"},
   };
   for (const auto& [options, end, left] : cases) {

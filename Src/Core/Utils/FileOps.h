@@ -89,6 +89,7 @@ bool SetLike(int copy, const struct stat& source);
 TFileHandle OpenSource(const std::string& path, bool followsFoundLink = false);  // only of a file with a content
 // Whether a copy has failed since its source can't be read or has gone, or at another user's link: that must not keep the others out.
 bool IsUnreadable(const std::string& source, const EOSError& error);
+bool HaveSameContent(int one, int other, const TTransfer& transfer);  // of two open files, from where they stand
 // Writes what is left of one open file to where another one stands; the number of bytes.
 int64_t CopyContent(int source, int target, const TTransfer& transfer);
 void Rename(const std::string& source, const std::string& target, const TTransfer& transfer);  // within one file system

@@ -31,26 +31,14 @@ void Pause(int64_t milliseconds) {
   }
 }
 
-static std::string ReadSome(int file) {
-  std::string block(1 << 18, 0);
-  const ssize_t count = read(file, block.data(), block.size());
-  if (count < 0) throw EOSError(errno);
-  block.resize(size_t(count));
-  return block;
-}
-
-static void CheckCopy(const std::string& source, const std::string& target) {
+static void CheckCopy(const std::string& source, const std::string& target, const FileOps::TTransfer& transfer) {
   const TFileHandle from = FileOps::OpenSource(source, true), to = FileOps::OpenSource(target);
   struct stat before {
   }, after{};
   fstat(from.Get(), &before);
   if (fdatasync(to.Get()) != 0) throw EOSError(errno);
   posix_fadvise(to.Get(), 0, 0, POSIX_FADV_DONTNEED);  // from the disk, not from memory
-  bool isSame = true;
-  for (std::string block; isSame && !(block = ReadSome(from.Get())).empty();) {
-    CheckStopped();
-    isSame = block == ReadSome(to.Get());
-  }
+  const bool isSame = FileOps::HaveSameContent(from.Get(), to.Get(), transfer);
   fstat(from.Get(), &after);
   const bool hasChanged = before.st_mtim.tv_sec != after.st_mtim.tv_sec || before.st_mtim.tv_nsec != after.st_mtim.tv_nsec;
   if (!isSame && !hasChanged) throw EOSError("The copy is not like its source", EIO);
@@ -85,16 +73,20 @@ void TFileCopier::Copy(const std::string& sourceName, const std::string& targetN
   Transfer.Cancelled = [] { return Stopped.load(); };
   Transfer.KeepOwner = KeepOwner;
   Transfer.JudgesLinks = NamedTarget.has_value();
-  bool isNew = false;
+  bool isNew = false, isProtected = false;
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);
-    if (!isNew) source = FFolders->SourceOf(name, KeepOwner);
-    if (!isNew) (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
+    if (!isNew) {
+      source = FFolders->SourceOf(name, KeepOwner);
+      isProtected = !Move && !Transfer.ReplaceReadOnly && FileOps::IsReadOnly(target);
+      (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
+    }
+    if (isProtected) return;  // it has this content already: any other would have failed
+    if (Verify && !Move && !(FileOps::IsLink(source) && !FileOps::IsFile(source))) CheckCopy(source, target, Transfer);
   } catch (const EOSError&) {
     CheckStopped();
     throw;
   }
-  if (Verify && !Move && !(FileOps::IsLink(source) && !FileOps::IsFile(source))) CheckCopy(source, target);
   if (!KeepReadOnly && !(isNew && !FCopies.IsReadOnly())) FileOps::SetReadOnly(target, false);
   if (!KeepTime) FileOps::SetLastWriteTime(target, Now());
 }

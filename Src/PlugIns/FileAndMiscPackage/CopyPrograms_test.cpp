@@ -329,9 +329,13 @@ TEST_F(TCopyProgramsTest, XcopyCopiesWhatItsListLeaves) {
   EXPECT_EQ(Tree("dst"), "a.txt=a");
   EXPECT_THAT(Log(copy + "excludefiles=SUB copyattributes=true copyhiddenandsys=true"), EndsWith("ok"));
   EXPECT_EQ(Tree("dst"), ".hidden=h a.txt=a!");
+  EXPECT_THAT(Log(copy + "excludefiles=SUB"), EndsWith("ok"));
+  EXPECT_EQ(Tree("dst"), ".hidden=h a.txt=a!");
+  std::filesystem::remove("src/a.txt");
+  WriteAll("src/a.txt", "b");
   EXPECT_THAT(Log(copy), AllOf(HasSubstr("Permission denied"), EndsWith("failed")));
   EXPECT_THAT(Log(copy + "overwritereadonly=true"), EndsWith("ok"));
-  EXPECT_EQ(Tree("dst"), ".hidden=h a.txt=a sub dir/ sub dir/b ü.log=bb");
+  EXPECT_EQ(Tree("dst"), ".hidden=h a.txt=b sub dir/ sub dir/b ü.log=bb");
   EXPECT_TRUE(std::filesystem::is_empty("tmp"));
 }
 

@@ -10,6 +10,7 @@ namespace Brantex {
 
 TFileSpec PatternOf(const TExpandedText& text) {
   TFileSpec spec;
+  std::string found;
   bool hasMask = false;
   for (const TExpandedText::TPiece& piece : text.Pieces) {
     const bool isName = piece.Origin == TOrigin::FileName;
@@ -19,12 +20,16 @@ TFileSpec PatternOf(const TExpandedText& text) {
     if (piece.Origin >= TOrigin::Outside && !path.empty()) spec.HasOwnName = false;
     else if (path.find('/') != path.npos) spec.HasOwnName = true;
     spec.Path += path;
+    if (isName) found = FileOps::WithoutSeparator(path);
   }
   if (!spec.IsFound) spec.Named = FileOps::FolderOf(spec.Path);
   spec.IsName = spec.IsFound && !hasMask;
+  spec.HasFoundName = !found.empty() && FileOps::NameOf(found) == FileOps::NameOf(FileOps::WithoutSeparator(spec.Path));
   spec.Lost = LostNameOf(text);
   return spec;
 }
+
+bool TFileSpec::WasFound() const { return HasFoundName && !FileOps::NamedPartOf(FileOps::FolderOf(Path), {}).empty(); }
 
 bool TFileSpec::IsWrittenFor(const std::string& file) const {
   const std::string extension = std::filesystem::path(file).extension().string();

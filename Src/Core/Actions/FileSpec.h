@@ -19,6 +19,7 @@ struct TFileSpec {
   FileOps::TOpenFolder OpenFolder(const std::string& folder) const {  // in which it has found something that is to be taken away
     return IsFound ? FileOps::OpenFoundFolder(folder, Named) : FileOps::TOpenFolder(folder);
   }
+  bool WasFound() const;  // by a loop or a file set of this run, just as it is: when nothing is there, it has gone since
   // The two ends of a copy. All links below what the project has written are found ones; as a target that is a folder to copy into, or one file.
   FileOps::TCopyFolders::TEnd SourceEnd(const std::string& folder) const { return {folder, Named}; }
   FileOps::TCopyFolders::TEnd TargetEnd(const std::string& folder, bool isFolder) const {
@@ -32,10 +33,11 @@ struct TFileSpec {
 
   std::string Path;
   bool IsName = false;
-  bool IsFound = false;    // a loop or a file set gave it, or a part of it
-  std::string Named;       // the folder before that part, which the project has written itself
-  bool HasOwnName = true;  // the project has written the last name in it
-  std::string Lost;        // %NAME%, when that is empty and stands for the last name: who deletes there would take the folder above
+  bool IsFound = false;       // a loop or a file set gave it, or a part of it
+  std::string Named;          // the folder before that part, which the project has written itself
+  bool HasOwnName = true;     // the project has written the last name in it
+  bool HasFoundName = false;  // a loop or a file set gave all of that name
+  std::string Lost;           // %NAME%, when that is empty and stands for the last name: who deletes there would take the folder above
 };
 
 // An entry that an action changes where it lies, or makes there. Of one that was found the folder stays open meanwhile: nobody can lead the change elsewhere

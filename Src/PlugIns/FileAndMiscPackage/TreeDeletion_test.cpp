@@ -46,6 +46,19 @@ TEST_F(TDeletionTest, AFileWhoseNameIsAMaskOrAWayTakesNoOthersWithIt) {
   }
 }
 
+TEST_F(TDeletionTest, WhatALoopHasFoundMayHaveGoneMeanwhile) {
+  std::filesystem::create_directory_symlink("sub", "dir/current");  // each file is found twice
+  const std::string
+      files = "variable name=F\ntfileiterator filespec=dir/c.txt recurse=true mwvariable=F\n  tdeletefilesaction filespec=",
+      folders = "variable name=F\ntfolderiterator startingfolder=up recurse=true variablename=F\n  tcleandirectoryaction directory=";
+  EXPECT_THAT(Run(files + "%F%.bak"), HasSubstr("! Failing because 0 files deleted."));
+  EXPECT_THAT(Run(files + "%F%"), AllOf(HasSubstr("\n1 file deleted.\n"), HasSubstr("\n0 files deleted.\n"), EndsWith("ok")));
+  for (const auto& [folder, end] : {std::pair("%F%/none", "failed"), {"%F%", "ok"}}) {
+    std::filesystem::create_directories("up/one/two");
+    EXPECT_THAT(Run(folders + folder), AllOf(HasSubstr("Directory not found : up/one/"), EndsWith(end)));
+  }
+}
+
 TEST_F(TDeletionTest, ALinkThatIsPutInTheWayOfALoopSavesWhatIsBehindIt) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives links away";
   WriteAll("keep/me", "new");

@@ -57,7 +57,9 @@ bool TDeleteFilesAction::DeleteFile(const FileOps::TOpenFolder& folder, const Fi
     folder.Delete(file.Name, DeleteReadOnly);
   } catch (const EOSError& e) {
     if (e.Code == ENOENT) return LogInfo("Somebody else has deleted it: " + file.Path), true;
-    return FailWith(*this, {"Error deleting file : " + file.Path, std::string("Error Reason: ") + e.what()});
+    const bool isProtected = !DeleteReadOnly && FileOps::IsReadOnly(folder.PathOf(file.Name));
+    return FailWith(*this, {"Error deleting file : " + file.Path,
+                            std::string("Error Reason: ") + e.what() + (isProtected ? "\r\ndeletereadonly = true deletes it" : "")});
   }
   if (LogFilesDeleted) LogInfo("Deleted file: " + file.Path);
   return true;

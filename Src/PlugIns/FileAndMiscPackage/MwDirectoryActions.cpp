@@ -39,7 +39,8 @@ bool TCreateDirectoryAction::Execute() {
   try {
     Force ? ForceDirectories(folder) : FileOps::MakeFolder(folder);
   } catch (const EOSError& e) {
-    if (!FileOps::IsFolder(folder)) return FailWith(*this, {"Unable to create directory: " + folder, SystemMessage(e.Code)});
+    const char* wayOut = e.Code == ENOENT && !Force ? "\r\nforce = true makes those above it, too" : "";
+    if (!FileOps::IsFolder(folder)) return FailWith(*this, {"Unable to create directory: " + folder, SystemMessage(e.Code) + wayOut});
     LogSuccess("Directory already exists: " + folder);  // another branch was faster
     return true;
   }
@@ -79,12 +80,14 @@ bool TDeleteDirectoryAction::Execute() {
     if (Text::IsBlank(folder)) return FailWith(*this, {"The name of the directory is empty: " + FileOrDirectory});
     if (!FileOps::IsFolder(folder)) {
       WarnOfLetters(*this, folder);
-      LogSuccess("Delete directory not necessary because directory does not exist: " + folder);
+      SendMessage("Delete directory not necessary because directory does not exist: " + folder,
+                  FailIfNoDirectory ? TStatusTag::Error : TStatusTag::Success);
       return !FailIfNoDirectory;
     }
     DeleteDirectory(spec);
   } catch (const EFailedDeletion& e) {
-    return FailWith(*this, {"Error deleting file : [" + e.Path + "] \r\n" + e.what(), "Failed to delete directory : " + folder});
+    const char* wayOut = !DeleteReadOnly && FileOps::IsReadOnly(e.Path) ? "\r\ndeletereadonly = true deletes it" : "";
+    return FailWith(*this, {"Error deleting file : [" + e.Path + "] \r\n" + e.what() + wayOut, "Failed to delete directory : " + folder});
   } catch (const Exception& e) {
     return FailWith(*this, {e.what(), "Failed to delete directory : " + folder});
   }
@@ -105,7 +108,9 @@ void TDeleteDirectoryAction::DeleteDirectory(const TFileSpec& spec) {
   if (DeleteReadOnly) FileOps::SetReadOnly(folder, false);
   if (DeleteTree && !FileOps::IsLink(folder)) deletion.DeleteContents(above.Enter(name));  // a link may stand there by now
   if (EnableDelay) Sleep(100);
-  if (!deletion.DeleteFolder(folder, 1500)) throw Exception("Error deleting directory : [" + deletion.LastError() + "] ");
+  if (deletion.DeleteFolder(folder, 1500)) return;
+  const bool isFull = !DeleteTree && !FileOps::Find(folder + "/*", FileOps::AllToDelete).empty();
+  throw Exception("Error deleting directory : [" + deletion.LastError() + "] " + (isFull ? "\r\ndeletetree = true deletes all in it" : ""));
 }
 
 std::string TDeleteDirectoryAction::GetFormattedDescription() {

@@ -147,7 +147,8 @@ bool TWriteIniFileAction::ExpandValues() {
 
 bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& name, const std::string& section) {
   const bool exists = FileOps::IsFile(path);
-  if (!exists && !AllowCreate) return FailWith(*this, {"Unable to Write to Ini File : " + name, "File does not Exist!"});
+  if (!exists && !AllowCreate)
+    return FailWith(*this, {"Unable to Write to Ini File : " + name, "File does not Exist!\r\nallowcreate = true makes it"});
   if (exists && FileOps::IsReadOnly(path)) return FailWith(*this, {"File : " + name + " is marked as Read Only!"});
   std::string written = FValue, shown = FValue;
   if (GetValueType() == vtBool) {

@@ -77,7 +77,7 @@ TEST_F(TIniFileActionsTest, WritingChangesOneValueOnly) {
 
 TEST_F(TIniFileActionsTest, OnlyWritingMakesAFile) {
   EXPECT_EQ(Log("twriteinifileaction inifile=./b.ini section=S valuename=a newvalue=x"),
-            "! Unable to Write to Ini File : ./b.ini\n! File does not Exist!\nfailed");
+            "! Unable to Write to Ini File : ./b.ini\n! File does not Exist!\r\nallowcreate = true makes it\nfailed");
   EXPECT_EQ(Log("twriteinifileaction inifile=./b.ini section=S valuename=a newvalue=x allowcreate=true"),
             "Writing to IniFile: ./b.iniSection : S ValueName: a Value: x\nok");
   EXPECT_EQ(ReadAll("b.ini"), "[S]\na=x\n");

@@ -22,7 +22,7 @@ bool TMwWriteToTextFileAction::Execute() {
   const TFileTurn turn(*this, path);
   const bool exists = FileOps::IsFile(path);
   if (!exists) {
-    if (!CreateIfNotExists) return FailWith(*this, {"ERROR - File doesn't exist: " + path});
+    if (!CreateIfNotExists) return FailWith(*this, {"ERROR - File doesn't exist: " + path + "\r\ncreateifnotexists = true makes it"});
     LogInfo("New file will be created because it currently does not exist");
   }
   content = WithBreaks(content, BreaksFor(*this, path, content));

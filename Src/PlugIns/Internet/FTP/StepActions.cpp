@@ -48,7 +48,8 @@ bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   } catch (const Exception& e) {
     return FailWith(*this, {"Directory creation failed: " + name, e.Message()});
   }
-  return LogInfo("Directory already exists"), NoFailIfDirExists;
+  if (!NoFailIfDirExists) return FailWith(*this, {"Directory already exists\r\nnofailifdirexists = true allows that"});
+  return LogInfo("Directory already exists"), true;
 }
 
 bool TFTPDeleteDirAction::DoFTPOperation(TFTPConnectObject& connection) {

@@ -42,11 +42,12 @@ bool TSFTPBaseAction::EnsureConnected(TSFTPConnectionObject& connection) {
   return LogInfo("Connected OK."), true;
 }
 
-bool TSFTPBaseAction::Attempt(const std::string& failure, const std::function<void()>& request) {
+bool TSFTPBaseAction::Attempt(const std::string& failure, const std::function<void()>& request, TSftpStatus settled, const char* wayOut) {
   try {
     return request(), true;
   } catch (const std::exception& e) {
-    return LogError(failure + e.what()), false;
+    const auto* refusal = dynamic_cast<const ESftpError*>(&e);
+    return LogError(failure + e.what() + (refusal && refusal->Status == settled ? wayOut : "")), false;
   }
 }
 

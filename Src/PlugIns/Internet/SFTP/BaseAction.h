@@ -26,8 +26,9 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
  protected:
   virtual bool DoSFTPOperation(TSFTPConnectionObject& connection) = 0;
   std::string DescriptionWith(const std::string& suffix) { return TSFTPConnectionUser::GetFormattedDescription() + suffix; }
-  // Runs a request and logs its failure behind a text.
-  bool Attempt(const std::string& failure, const std::function<void()>& request);
+  // Runs a request and logs its failure behind a text; for one with the status `settled`, also the property that allows it.
+  bool Attempt(const std::string& failure, const std::function<void()>& request, TSftpStatus settled = TSftpStatus::Ok,
+               const char* wayOut = "");
 
  private:
   bool EnsureConnected(TSFTPConnectionObject& connection);

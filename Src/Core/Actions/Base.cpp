@@ -249,6 +249,10 @@ bool TMwAction::DoExecute() {
 bool TMwAction::InternalExecute() {
   SetErrors({});
   bool result = false;
+  TFinally end([&] {
+    ActionLog().ShowErrors(!result);
+    ActionLog().SetCaptures(false);  // what is said about this try is no part of it
+  });
   try {
     try {
       BeforeActionExecute();
@@ -277,7 +281,7 @@ bool TMwAction::InternalExecute() {
     LogError(e.what());
     result = false;
   }
-  return ActionLog().ResultOfMonitors(result);
+  return result = ActionLog().ResultOfMonitors(result);
 }
 
 bool TMwAction::AllowRetry() {

@@ -237,6 +237,7 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
   } catch (const std::exception& e) {
     process.CallBack = nullptr;
     CaptureOnlyOutput(false);
+    ActionLog().ShowErrors(false);
     result = false;  // whatever the program has done: its output may be missing
     closeGroup();
     LogError(e.what());
@@ -248,6 +249,7 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
 bool TMwExecuteAbstractAction::InterpretProcessResult(TMwProcess& process, std::string& message) {
   bool clean = !WaitForCompletion || CheckProcessCleanExit(process, message);
   const bool success = RunInterpretScript(clean && InterpretResult(process.GetLastReturn()));
+  ActionLog().ShowErrors(clean && !success);  // one that was ended has given no reason, but perhaps a password
   ReportResult(success);
   return success;
 }

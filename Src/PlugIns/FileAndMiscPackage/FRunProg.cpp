@@ -99,7 +99,7 @@ void TCustomRunProgramAction::ExplainNotFound() {
 void TCustomRunProgramAction::ReportResult(bool success) {
   const std::vector<std::string> output =
       success ? std::vector<std::string>() : FLastOutput.Lines();  // a program's errors may be thousands
-  if (!output.empty()) SetErrors(MaskPasswords(Text::Join(output, "\r\n")));
+  if (!output.empty()) SetErrors(Text::Join(output, "\r\n"));
   if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
   const std::string code = std::to_string(FReturnCode);
   if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);

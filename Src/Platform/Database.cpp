@@ -111,7 +111,8 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   // Counting the bytes in use costs a lock with every allocation, and nobody asks for them. Pages get their memory when they are read, not 20 at once.
   static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0) | sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
   static_cast<void>(configured);
-  int flags = SQLITE_OPEN_NOMUTEX | (access == ReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+  // What a killed process has left half written can only be taken back, and then read, by who may write the file.
+  int flags = SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_READWRITE | (access == ReadOnly ? 0 : SQLITE_OPEN_CREATE);
   sqlite3* database = nullptr;
   int result = sqlite3_open_v2(fileName.c_str(), &database, flags, FilesOfOneDatabase());
   FDatabase.reset(database);

@@ -76,7 +76,7 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
   try {
     FDatabase = std::make_unique<TDatabase>(FFileName, readOnly ? TDatabase::ReadOnly : TDatabase::Exclusive);
     FConnectedReadOnly = readOnly;
-    if (readOnly) return;
+    if (readOnly) return FDatabase->Execute("BEGIN");  // no run that begins gets between two reads
     FDatabase->Execute("PRAGMA cache_size = -16384");  // much more takes more time than it spares
     PrepareLogTables(*FDatabase, progress);
     // A failure needs no way back, which costs time: it ends the log of the build.
@@ -139,8 +139,8 @@ void TMwLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
 void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& message, int maxBuilds) {
   FReadOnly = IsLogFileReadOnly(FFileName);
   if (FReadOnly) return;
-  if (FConnectedReadOnly) Connect(false, {});
   Commit();
+  if (FConnectedReadOnly) Connect(false, {});
   FLogIDCache.Clear();
   FMessageGroupStacks.clear();
   FCounters = {};

@@ -8,6 +8,7 @@
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RunProcess.h"
+#include "Platform/Database.h"
 
 namespace Brantex {
 namespace {
@@ -846,6 +847,34 @@ TEST_F(Commands, LogShowsARunAtWorkAndLeavesNoCopy) {
   EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
   EXPECT_THAT(ReadAll(Settings.Folder / "seen"),
               testing::AllOf(HasSubstr("is running"), HasSubstr("Result : Running"), Not(HasSubstr("log-"))));
+}
+
+// Whoever may only read the log can't take back there what is half written.
+TEST_F(Commands, LogShowsAKilledRunToAnotherUser) {
+  Write("action.group\n");
+  EXPECT_EQ(Run(), rcOK);
+  const std::string log = Settings.Folder / "p.log5", killed = Settings.Folder / "killed.log5";
+  {
+    TDatabase database(log, TDatabase::Exclusive);
+    database.Execute("PRAGMA cache_size = 1; BEGIN; UPDATE MwBuildHistory SET Result = 0; CREATE TABLE Half AS SELECT zeroblob(1000000)");
+    for (const char* part : {"", "-journal"}) std::filesystem::copy_file(log + part, killed + part);
+  }
+  for (const char* part : {"", "-journal"}) {
+    std::filesystem::rename(killed + part, log + part);
+    std::filesystem::permissions(log + part, std::filesystem::perms(0444));
+  }
+  std::filesystem::permissions(Settings.Folder.Path, std::filesystem::perms(0755));
+  if (geteuid() != 0) {
+    EXPECT_EQ(Call("log p.cvp5"), rcOK) << Output;
+  } else {  // who may write everywhere
+    TStrings lines;
+    const std::string command = "--reuid 65534 --clear-groups " + TPathUtils::GetAppPath() + "../bin/corvane log p.cvp5";
+    const int code = RunProcess("/usr/bin/setpriv", command, true, Settings.Folder.Path.string(), &lines);
+    Output = lines.GetText();
+    if (code == 126 || code == 127) GTEST_SKIP() << Output;  // the build lies where nobody else may look: in root's home
+    EXPECT_EQ(code, rcOK) << Output;
+  }
+  EXPECT_THAT(Output, HasSubstr("succeeded"));
 }
 
 TEST_F(Commands, AVersionThatIsInstalledMeanwhileIsNotMixedWithTheRunningOne) {

@@ -116,6 +116,7 @@ bool TVariableSenseParser::MatchExpression(TTokenKind closing, TExpandedText& ou
     expression.Expand = false;
     Advance();
   }
+  if (Is(TTokenKind::LineEnd)) return Fail("Empty Variable Reference.", closing);
   if (!Is(TTokenKind::Text)) return FailUnknown(FLexer.DisplayText(FToken), closing);
   bool matched = MatchName(closing, expression);
   AddValue(expression, out, end);

@@ -182,8 +182,9 @@ std::string HowToWriteSigns(std::string_view text, std::string_view errors) {
   const size_t at = errors.find(kUnknown), start = at + kUnknown.size();
   const std::string name(at == errors.npos ? "" : errors.substr(start, errors.find('"', start) - start));
   if (text.find("$(" + name) != text.npos) return "a dollar sign itself is $$";
-  const bool isName = name.size() > 1 && std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
-  return isName ? "" : "a percent sign itself is %%";  // %Y%m is one of the shell's
+  const bool isName = std::ranges::count_if(name, [](char c) { return std::isalpha(uint8_t(c)) != 0; }) > 2 &&
+                      std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
+  return isName ? "" : "a percent sign itself is %%";  // %Y%, %dT% and %x09% are the shell's, %20b% is an address's
 }
 
 }  // namespace Brantex

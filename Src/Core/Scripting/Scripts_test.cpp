@@ -97,6 +97,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "CVVariables.Count += 1\nMwVariables.SetVariable('COUNT', CVVariables['count'] + 1)\n"
        "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, MwVariables.GetVariableList().count('COUNT'))",
        "6 True False 1\nok"},
+      {"Python", "Count = CVVariables.Count + 5", "? BeforeAction script: \"Count =\" leaves the project's variable as it is. Write CVVariables.Count =\nok"},
       {"JavaScript", "Action.SetVariable('None', 2);", "? Variable None is not defined or in scope.\nok"},
       {"Python",
        "import math\ndef f(x): return math.floor(x) + len(ExtractFileExt('a.txt'))\nAction.Echo(str(f(1.5)) + action.description)",

@@ -9,6 +9,7 @@
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/FlowControl/IfThenAction.h"
 #include "Core/Actions/FlowControl/IfVariableDefined.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
@@ -162,9 +163,13 @@ class TProjectCheck::TChecker {
     Add(action, property, "names no variable:" + QuotedWithGuess(name, known.Lines()) + hint);
   }
 
-  void CheckBranches(const PAction& action) {
+  static bool HasBranches(const PAction& action) {
     const auto group = dynamic_cast<const TMwParallelGroupAction*>(action.get());
-    if (!group || group->DisableAsync) return;
+    return group && !group->DisableAsync;
+  }
+
+  void CheckBranches(const PAction& action) {
+    if (!HasBranches(action)) return;
     for (const std::string& variable : VariablesOfSeveralBranches(*action)) Add(action, {}, SeveralBranchesText(variable));
   }
 
@@ -276,14 +281,29 @@ class TProjectCheck::TChecker {
     const TProperty* output = action->ClassType().FindProperty("LogOutput");
     if (output && !action->GetLogToVariable().empty() && !output->Get(*action).ToBool())
       Warn("logtovariable", action, "logtovariable", "doesn't get what the program says: logoutput is off");
-    const bool isTry = action->GetActionType() == TMwActionType::atTryAction,
-               hasChildren = action->GetFirstExecutableChildAction() != nullptr;
+    const bool isTry = action->GetActionType() == TMwActionType::atTryAction, hasChildren = HasChildSteps(action);
     if (action->GetIgnoreFailure() && !action->GetCanIgnoreFailure() && !action->IsComment())
       Warn("ignorefailure", action, "ignorefailure", "does nothing here: failures go to a Try around it");
     else if (action->GetIgnoreFailure() && hasChildren)
       Warn("ignorefailure below", action, "ignorefailure", "holds for the action alone: its children's failures go to a Try");
+    if (dynamic_cast<const TMwIfPrevFailedAction*>(action.get())) CheckPrevious(action);
     if (action->GetMaxRetryAttempts() > 0 && hasChildren && !isTry)
       Warn("maxretryattempts", action, "maxretryattempts", "holds for the action alone: its children's failures go to a Try");
+  }
+
+  // Branches are no steps: their failures are the action's own.
+  static bool HasChildSteps(const PAction& action) { return action->GetFirstExecutableChildAction() && !HasBranches(action); }
+
+  // Where a failure ends the run, nothing behind it comes to its turn. A script may decide otherwise.
+  void CheckPrevious(const PAction& action) {
+    PAction previous = HasBranches(action->GetParent()) ? nullptr : action->GetPrevSibling();
+    while (previous && (!previous->GetEnabled() || previous->IsComment())) previous = previous->GetPrevSibling();
+    if (!previous) return Add(action, {}, "There is no action before this one");
+    if (previous->ActionHasScript() || (previous->GetIgnoreFailure() && previous->GetCanIgnoreFailure())) return;
+    const bool isAlone = previous->GetCanIgnoreFailure() && !HasChildSteps(previous);
+    const std::string way = isAlone ? "the action before it needs ignorefailure = true, or else the run ends there"
+                                    : "a failure before it goes to a Try, whose Catch is the place for them";
+    Warn(way, action, {}, "Its children never run: " + way);
   }
 
   // What would only fail when the run comes to it.
@@ -339,8 +359,7 @@ class TProjectCheck::TChecker {
     for (PAction parent = action.GetParent(); parent; parent = parent->GetParent()) {
       const auto loop = dynamic_cast<IMwIteratorAction*>(parent.get());
       if (loop && loop->IsLoopAction()) return {};
-      const auto group = dynamic_cast<const TMwParallelGroupAction*>(parent.get());
-      if (group && !group->DisableAsync) return "No loop found.. Exit Loop can't leave those around its parallel group";
+      if (HasBranches(parent)) return "No loop found.. Exit Loop can't leave those around its parallel group";
     }
     return "No loop found.. the Exit Loop action must be inside a loop or iterator.";
   }

@@ -294,9 +294,13 @@ TOpenFolder OpenFoundFolder(const std::string& folder, const std::string& named,
   return opened;
 }
 
-void DropOldLink(const std::string& folder, const std::string& source) {
+void DropOldLink(const std::string& folder, const std::string& source, const std::string& named) {
   const std::string link = WithoutSeparator(folder);
-  if (IsLink(link) && IsLink(WithoutSeparator(source)) && IsSame(link, source)) TOpenFolder(FolderOf(link)).Delete(NameOf(link));
+  if (!IsLink(link) || !IsLink(WithoutSeparator(source)) || !IsSame(link, source)) return;
+  try {
+    OpenFoundFolder(FolderOf(link), named).Delete(NameOf(link));
+  } catch (const ELinkOfOther&) {  // the copy says so
+  }
 }
 
 bool IsOldCopy(const std::string& link, const std::string& source) {

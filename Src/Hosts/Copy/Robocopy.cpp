@@ -223,7 +223,7 @@ int TRobocopy::Run() {
 bool TRobocopy::SkipsFolder(const FileOps::TEntry& entry) {
   if (IsMovedAsLink(entry) || (Has("/XJ") && entry.IsLink) || IsMatch(entry, FExcludedFolders)) return true;
   const std::string target = TargetOf(entry.Path);
-  if (!Has("/L")) FileOps::DropOldLink(target, entry.Path);
+  if (!Has("/L")) FileOps::DropOldLink(target, entry.Path, FCopier.NamedTarget.value_or(FTarget));
   if (!FileOps::IsFile(target)) return !MayEnterTarget(target, entry.Path);
   ++FFolders.Mismatched;
   FResult |= Mismatched;

@@ -125,7 +125,7 @@ void TXcopy::MakeTarget(const std::string& target, const std::string& folder) {
 bool TXcopy::CopyFolder(const std::string& folder) {
   const std::string target = FTarget + folder.substr(FSource.size());
   try {
-    if (!Has("/L") && folder != FSource) FileOps::DropOldLink(target, folder);
+    if (!Has("/L") && folder != FSource) FileOps::DropOldLink(target, folder, FCopier.NamedTarget.value_or(FTarget));
     if (!Has("/L") && (Has("/E") || (Has("/T") && !FileOps::Find(folder + "*", FileOps::Everything).empty()))) MakeTarget(target, folder);
     if (Has("/T")) return true;
     std::vector<std::string> names;

@@ -84,7 +84,7 @@ bool TCustomCopyFilesAction::CopyMoveAll(const TFileSpec& spec, const std::strin
   const FileOps::TWalk walk{.Recurse = FRecurse, .Except = folder, .Unreadable = [this](const EOSError& e) { LeaveBehind(e.what()); }};
   return FileOps::ForEachFolder(top, walk, [&](const std::string& from) {
     const std::string to = FIntoFolder ? FileOps::AsFolder(folder) + from.substr(top.size()) : target;
-    if (from != top) FileOps::DropOldLink(to, from);
+    if (from != top) FileOps::DropOldLink(to, from, *FTarget.TargetEnd(to, true).Named);
     return CopyMoveFolder(spec.In(from), to);
   });
 }
@@ -99,7 +99,7 @@ bool TCustomCopyFilesAction::CopyWholeFolder(const TFileSpec& spec, const std::s
   const FileOps::TWalk walk{.Recurse = true, .Except = copy, .Unreadable = [this](const EOSError& e) { LeaveBehind(e.what()); }};
   return FileOps::ForEachFolder(top, walk, [&](const std::string& from) {
     const std::string to = copy + from.substr(top.size());
-    if (from != top) FileOps::DropOldLink(to, from);
+    if (from != top) FileOps::DropOldLink(to, from, *FTarget.TargetEnd(to, true).Named);
     try {
       const FileOps::TCopyFolders made(whole.SourceEnd(from), FTarget.TargetEnd(to, true), true, from == top);  // also for no file
       if (!made.Hint().empty()) LogInfo(made.Hint());

@@ -41,6 +41,7 @@ TEST_F(TValueActionsTest, ADateIsMovedAndWrittenInAnyForm) {
       {"dateformat=\"yyyymmdd hhnnss\" manipulationvalue=50710 manipulationtype=Subtract", "20240130 235959"},
       {"dateformat=yyyymmdd manipulationvalue=-1 manipulationunit=Weeks manipulationtype=Subtract", "20240207"},
       {"dateformat=\" \"", "! A Date Format must be specified!\nfailed"},
+      {"dateformat=%Y-%m-%dT%H", "! The format of a date has no percent signs, as in yyyy-mm-dd hh:nn:ss: %Y-%m-%dT%H\nfailed"},
   };
   for (const auto& [options, value] : cases) EXPECT_EQ(Result(from + options), value) << options;
   EXPECT_EQ(Result(from + "manipulationvalue=1 manipulationunit=Days", "btDateTime"), "2024-02-01 14:05:09");

@@ -92,12 +92,15 @@ class TTargetDependencyChain {
  public:
   bool HasRun(const std::string& targetID);
   void MarkAsRun(const std::string& targetID);
-  void Reset();    // starts a fresh chain ...
-  void Restore();  // ... until the one before comes back
+  void MarkAsEnded(const std::string& targetID, const std::string& neededBy, bool hasFailed);
+  bool TakeFailure(const std::string& targetID, const std::string& neededBy);  // whether it has failed for that list, once for each time
+  void Reset();                                                                // starts a fresh chain ...
+  void Restore();                                                              // ... until the one before comes back
 
  private:
   std::mutex FLock;
   std::set<std::string> FDependencyChain;
+  std::map<std::string, std::set<std::string>> FFailed;  // for which lists each has
   std::vector<std::set<std::string>> FResetStack;
 };
 

@@ -109,6 +109,8 @@ if 'climbs' in options:
         def format_mlsx(self, *rest, **more):
             yield from AbstractedFS.format_mlsx(self, *rest, **more)
             yield b'type=file;size=1;modify=20260101000000; ../up\r\n'
+        def listdir(self, folder):
+            return AbstractedFS.listdir(self, folder) + ['..\\up']
     Handler.abstracted_fs = Files
 if 'dots' in options:
     class Files(AbstractedFS):

@@ -93,7 +93,7 @@ TOwned<GMimeObject> FilePart(const std::string& path, bool isShown = false) {
     g_mime_object_set_content_type_parameter(object.get(), "charset", "utf-8");
   }
   g_mime_object_set_disposition(object.get(), isShown || Text::EndsWith(name, ".txt") ? "inline" : "attachment");
-  g_mime_part_set_filename(part, name.c_str());
+  g_mime_part_set_filename(part, Text::Join(Text::SplitLines(name), " ").c_str());  // a line break would begin a header
   g_mime_object_append_header(object.get(), "Content-ID", ("<" + ContentID(name) + ">").c_str(), nullptr);
   SetContent(part, bytes, GMIME_CONTENT_ENCODING_BASE64);
   return object;

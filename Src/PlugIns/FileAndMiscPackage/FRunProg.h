@@ -2,7 +2,6 @@
 #include "Core/Actions/ExecuteBaseAction.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Process/LastOutput.h"
-#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
@@ -49,7 +48,7 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   TLastOutput FLastOutput;  // for whoever is told that the program failed
 };
 
-class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction {
+class TRunProgramAction : public TCustomRunProgramAction {
  public:
   CORVANE_CLASS(TRunProgramAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProgramName + " ]"; }
@@ -64,7 +63,7 @@ class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction
 };
 
 // Hands a command to the command interpreter.
-class TCustomRunDosCMDAction : public TCustomRunProgramAction, public IDoubtfulAction {
+class TCustomRunDosCMDAction : public TCustomRunProgramAction {
  public:
   CORVANE_CLASS(TCustomRunDosCMDAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Params + " ]"; }

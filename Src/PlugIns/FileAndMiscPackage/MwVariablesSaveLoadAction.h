@@ -1,6 +1,5 @@
 #pragma once
 #include "Core/Actions/FileSpec.h"
-#include "Core/ProjectCheck.h"
 #include "Core/Utils/IniFile.h"
 
 namespace Brantex {
@@ -52,7 +51,7 @@ class TMwVariablesSaveAction : public TMwVariablesSaveLoadAction {
 };
 
 // Assigns what the section holds to chosen variables.
-class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction, public IDoubtfulAction {
+class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
  public:
   CORVANE_CLASS(TMwVariablesLoadAction)
   bool Execute() override;

@@ -2,7 +2,6 @@
 #include <map>
 #include <set>
 
-#include "Core/ProjectCheck.h"
 #include "Platform/MailSession.h"
 #include "PlugIns/Internet/EmailAddresses.h"
 #include "PlugIns/Internet/EmailOptions.h"
@@ -20,8 +19,7 @@ class TEmailAction : public TServerAction,
                      public IMwTimeoutAction,
                      public IActionRenameVariableReferences,
                      public IMwCustomUnusedVariableSearch,
-                     public IActionSearchInternals,
-                     public IDoubtfulAction {
+                     public IActionSearchInternals {
  public:
   CORVANE_CLASS(TEmailAction)
   TEmailAction();

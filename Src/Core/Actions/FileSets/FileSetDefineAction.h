@@ -1,12 +1,11 @@
 #pragma once
 #include "Core/Actions/ObjectDefineAction.h"
-#include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
 namespace Brantex {
 
 // Brings a file set into the project and finds its files.
-class TMwFileSetDefineAction : public TObjectDefineAction, public IDoubtfulAction {
+class TMwFileSetDefineAction : public TObjectDefineAction {
  public:
   CORVANE_CLASS(TMwFileSetDefineAction)
   TMwFileSetDefineAction() : TObjectDefineAction(TMwFileSetObject::kCategory) { SetCanTerminate(true); }

@@ -1,12 +1,11 @@
 #pragma once
 #include "Core/Actions/FlowControl/BaseIterator.h"
-#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
 // Counts from one number to another. Each of the three numbers may come from a variable, which is read again before every pass; a child that
 // changes the loop variable changes where the loop goes on.
-class TMwForLoop : public TMwBaseIterator, public IDoubtfulAction {
+class TMwForLoop : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TMwForLoop)
   TMwForLoop() { VariableNotCompulsory = true; }

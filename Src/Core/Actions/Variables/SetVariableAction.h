@@ -1,6 +1,5 @@
 #pragma once
 #include "Core/Actions/Base.h"
-#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
@@ -44,7 +43,7 @@ CORVANE_ENUM(TMwSetVariableForceType, "ftDefault: As it comes", "ftString: Text"
 TVariant CreateValueType(const std::string& text);
 
 // Gives a variable a new value, or changes the one that it has. A secret value is stored encrypted and never shown.
-class TSetVariableAction : public TMwAction, public IDoubtfulAction {
+class TSetVariableAction : public TMwAction {
  public:
   CORVANE_CLASS(TSetVariableAction)
   bool Execute() override;

@@ -1,6 +1,5 @@
 #pragma once
 #include "Core/Process/TimeoutMonitorThread.h"
-#include "Core/ProjectCheck.h"
 #include "PlugIns/Internet/FTP/BaseAction.h"
 #include "PlugIns/Internet/FTP/MirrorOptions.h"
 #include "PlugIns/Internet/FTP/MirrorSides.h"
@@ -14,7 +13,7 @@ enum class TFTPMirrorOperation { moLocalToRemote, moRemoteToLocal };
 CORVANE_ENUM(TFTPMirrorOperation, "moLocalToRemote: Mirror local to remote", "moRemoteToLocal: Mirror remote to local")
 
 // Makes a folder on a server like one of this machine, or the other way round.
-class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget, public IDoubtfulAction {
+class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
  public:
   CORVANE_CLASS(TFTPMirrorAction)
   std::string GetFormattedDescription() override;

@@ -798,7 +798,9 @@ begin
   checkfiledate = true
   checkfilesize = true
   excludelist = "File Mask=*.bak" +
-                "File Name=.env"
+                "File Name=.env" +
+                "File Mask=*.cvp*" +
+                "File Mask=*.log5*"
   ftp.retry.options
   begin
     transfermaxretries = 3

@@ -34,7 +34,10 @@ void TShellText::AddReference(const std::string& name) {
   if (place == InComment) return;
   if (place == InSingle) {
     const bool isEscaping = FFrames.back().Kind == TFrame::Escaping;
-    return Add(std::string(FIsEscaped ? "\\" : "") + "'\"" + reference + (isEscaping ? "\"$'" : "\"'"));
+    const size_t start = FFrames.back().Start;
+    Add(std::string(FIsEscaped ? "\\" : "") + "'\"" + reference + (isEscaping ? "\"$'" : "\"'"));
+    FFrames.back().Start = start;  // these are still the same quotes
+    return;
   }
   if (FAfterDollar) {  // "$$" would be a number
     FText.insert(FText.size() - 1, "\\");

@@ -35,7 +35,8 @@ struct EProcessError : Exception {
   using Exception::Exception;
 };
 
-// Receives a program's output while it runs: up to eight lines at a time, joined by CR LF. Called on a thread of the process, never by two at once.
+// Receives a program's output while it runs: up to eight lines at a time, joined by CR LF, with one more behind an empty last line.
+// Called on a thread of the process, never by two at once.
 class IStdIOCallback {
  public:
   virtual ~IStdIOCallback() = default;

@@ -372,8 +372,10 @@ end)")
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
           .Help("The command for the shell that DOSCMD names (/bin/sh), in one line or more, such as: cp -r site backup && ls backup. It "
                 "goes on after a line that fails, unless that only changes the folder; with \"set -e\" as the first line it ends there, "
-                "and with /bin/bash \"set -o pipefail\" works. \"exec 2>&1\" as the first line keeps both outputs in order. What others may "
-                "have written, such as the name of a branch, is one word between quotes (\"%BRANCH%\"); without them the shell reads its signs. In "
+                "and with /bin/bash \"set -o pipefail\" works. In \"pg_dump shop | gzip > shop.gz\" only gzip's failure counts: with "
+                "\"set -e\", let the dump write a file, and pack that in the next line. \"exec 2>&1\" as the first line keeps both outputs in order. "
+                "What others may have written, such as the name of a branch, is one word between quotes (\"%BRANCH%\"); without them the shell "
+                "reads its signs. In "
                 "a project's text a pasted script stands behind \"command >\", in lines of its own between beginscript and endscript, with %% "
                 "for each % and $$( for each $(");
   return info;

@@ -6,7 +6,6 @@
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

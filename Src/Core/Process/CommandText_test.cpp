@@ -159,8 +159,13 @@ TEST(CommandText, QuotesThatAVariableHoldsStandBesideTheProjects) {
   TExpandedText subject = Expand("Release \"@O\"", "1; touch bad"), mail = TExpandedText::Own("printf '<%s>' \"");
   subject.BecomeValue();
   mail.AddValue(std::move(subject));
-  mail.AddOwn("\"");
-  for (const auto& [text, expected] : {std::pair(calls, "<web1><git pull><web1><git gc>"), {mail, "<Release 1; touch bad>"}}) {
+  mail.AddOwn("\" \"");
+  mail.AddValue(TExpandedText::Value("\"; touch bad; #", TOrigin::Text));
+  mail.AddOwn("\"; ");
+  mail.AddValue(TExpandedText(remote));
+  mail.AddOwn("git pull\"");
+  for (const auto& [text, expected] :
+       {std::pair(calls, "<web1><git pull><web1><git gc>"), {mail, "<Release 1; touch bad><\"; touch bad; #><web1><git pull>"}}) {
     TShellCommand command;
     command.Add(text);
     EXPECT_EQ(OutputOf("/bin/sh", command), expected);

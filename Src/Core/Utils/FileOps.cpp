@@ -550,8 +550,9 @@ void KeepFolderAccess(const std::string& source, const std::string& folder) {
   KeepAccess(from.Get(), to.Get());
 }
 
-void CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled) {
+TWriteTimes CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled) {
   const TTransfer transfer{.Cancelled = cancelled, .KeepAccess = true};
+  TWriteTimes copied;
   std::vector<std::pair<std::string, std::string>> folders;
   ForEachFolder(source, {.Recurse = true, .Skip = [](const TEntry& entry) { return entry.IsLink; }}, [&](const std::string& from) {
     const std::string to = target + from.substr(source.size());
@@ -559,6 +560,8 @@ void CopyFolderWhole(const std::string& source, const std::string& target, const
     folders.emplace_back(from, to);
     for (const TEntry& entry : Find(from + "*", Everything)) {
       if (cancelled()) Fail(ECANCELED);
+      std::error_code gone;  // the copy says it
+      copied.emplace(entry.Path, fs::last_write_time(entry.Path, gone));
       if (entry.IsLink) CopyLink(entry.Path, to + entry.Name, transfer);
       else if (!entry.IsFolder) Copy(entry.Path, to + entry.Name, transfer);
     }
@@ -566,6 +569,7 @@ void CopyFolderWhole(const std::string& source, const std::string& target, const
   });
   // A folder that takes no files any more gets its rights last.
   for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) KeepFolderAccess(folder->first, folder->second);
+  return copied;
 }
 
 void Delete(const std::string& path, bool readOnlyToo) {

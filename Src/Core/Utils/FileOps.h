@@ -1,5 +1,7 @@
 #pragma once
+#include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -108,7 +110,9 @@ void MakeFolderLike(const std::string& folder, const std::string& source);
 std::string MakeFolderCopy(const std::string& folder, const std::string& source);
 void KeepFolderAccess(const std::string& source, const std::string& folder);  // owner, group and rights, as far as this user may
 // To another file system, with all that lies in it, owners and rights; both end in a separator, and the target must not exist. Links stay links.
-void CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled);
+// Returns what it has copied, and when each had been changed last.
+using TWriteTimes = std::map<std::string, std::filesystem::file_time_type>;
+TWriteTimes CopyFolderWhole(const std::string& source, const std::string& target, const std::function<bool()>& cancelled);
 void Delete(const std::string& path, bool readOnlyToo = false);  // a file or a link; else fails on one that is read-only
 void DeleteFolder(const std::string& path);                      // an empty one, or a link to a folder; fails on one that is read-only
 

@@ -70,7 +70,7 @@ function(corvane_tests library folder)
     endif()
     set_target_properties(${name}.Tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     gtest_discover_tests(${name}.Tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         PROPERTIES TIMEOUT 120 ENVIRONMENT_MODIFICATION SSL_CERT_FILE=unset:)
+                         PROPERTIES TIMEOUT 120 ENVIRONMENT LC_ALL=C.UTF-8 ENVIRONMENT_MODIFICATION SSL_CERT_FILE=unset:)
   endforeach()
 endfunction()
 

@@ -17,13 +17,17 @@ std::string TOwnFiles::Take(const std::string& target, const std::string& source
 
 void TPlacedFiles::Add(const std::string& target, const std::string& source) {
   std::lock_guard lock(FLock);
-  FFiles[FHash(target)] = FHash(source);
+  FFiles[FHash(target)] = FInAnyCase[FHash(Text::Lower(target))] = FHash(source);
 }
 
 bool TPlacedFiles::HoldsOther(const std::string& target, const std::string& source) const {
   std::lock_guard lock(FLock);
-  const auto file = FFiles.find(FHash(target));
-  return file != FFiles.end() && file->second != FHash(source) && FileOps::Exists(target);
+  const auto isFromElsewhere = [&](const auto& files, const std::string& name) {
+    const auto file = files.find(FHash(name));
+    return file != files.end() && file->second != FHash(source);
+  };
+  if (isFromElsewhere(FFiles, target)) return FileOps::Exists(target);
+  return isFromElsewhere(FInAnyCase, Text::Lower(target)) && FileOps::IgnoresCapitals(target);
 }
 
 }  // namespace Brantex

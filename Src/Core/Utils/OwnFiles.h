@@ -26,7 +26,7 @@ class TPlacedFiles {
  private:
   std::hash<std::string> FHash;
   mutable std::mutex FLock;
-  std::unordered_map<size_t, size_t> FFiles;
+  std::unordered_map<size_t, size_t> FFiles, FInAnyCase;  // some disks make no difference between capitals and small letters
 };
 
 }  // namespace Brantex

@@ -335,13 +335,13 @@ void TRobocopy::CopyFolder(const std::string& folder) {
       if (!isMade) MakeTarget(folder);
     }
     FCopier.Expect(folder, FInto ? FInto->PathOf("") : target, std::move(names));
+    for (const TFile& file : files) CopyFile(file);
+    ++FFolders.Total;
+    if (isNew && FileOps::IsFolder(target)) ++FFolders.Copied;
+    if (!isNew) HandleExtras(target, entries);
   } catch (const EOSError& e) {
-    return Fail("folder " + folder, e);
+    Fail("folder " + folder, e);
   }
-  for (const TFile& file : files) CopyFile(file);
-  ++FFolders.Total;
-  if (isNew && FileOps::IsFolder(target)) ++FFolders.Copied;
-  if (!isNew) HandleExtras(target, entries);
 }
 
 void TRobocopy::CopyFile(const TFile& file) {

@@ -103,9 +103,8 @@ TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
   for (const auto& [options, end] : cases) EXPECT_THAT(Run(std::string("tcopyfilesaction ") + options), EndsWith(end)) << options;
   EXPECT_EQ(ReadAll("src/a.txt"), "a");
 
-  WriteAll("out/b c.txt/x", "");
-  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=out"),
-              EndsWith("! Win32 Error : Is a directory\n! 1 files copied before error occurred\nfailed"));
+  WriteAll("out/a.txt/x", "");  // keeps no others out
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=out"), EndsWith(" : out/a.txt is a folder\n1 files copied\nfailed"));
 }
 
 TEST_F(TCopyMoveTest, ACopyIntoItsOwnSourceEndsAndPassesPipesBy) {

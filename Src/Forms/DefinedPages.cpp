@@ -7,6 +7,7 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Options/Custom.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Xml.h"
 
 namespace Brantex {
@@ -348,7 +349,7 @@ TProperties LeftOut(const TMwUserActionDef& definition, const std::vector<std::u
   std::erase_if(properties, [&](const PropertyDefinition& property) {
     return std::ranges::any_of(pages, [&](const auto& page) { return page->Shows(property.Name); }) ||
            std::ranges::any_of(definition.PropertyPages, [&](const TMwUserActionPropertyPageDef& page) {
-             return Text::ContainsNoCase(page.WriteDataScript.Script, property.Name);
+             return RegEx::IsMatch(page.WriteDataScript.Script, "(?i)(?<!\\w)" + RegEx::Escape(property.Name, false) + "(?!\\w)");
            });
   });
   return properties;

@@ -44,7 +44,7 @@ TRunOutcome TTargetRunner::ProcessCommands(TSteppingMode mode, const PAction& fi
     }
     return FOutcome;
   }
-  FStepping = mode == TSteppingMode::SteppingInto;
+  if (!FLastAction) FStepping = mode == TSteppingMode::SteppingInto;  // else the host's last command counts
   std::optional<TObjectPlace> place;
   if (!FTarget->GetIsPseudoActionList()) {  // else the branch is one
     const PAction root = FTarget->GetRootAction();

@@ -209,6 +209,7 @@ bool TTargetRunner::LeaveThroughFinally() {
   FOutcome.BuildStoppedResult = wasInFinally;
   FOutcome.RunResult = true;
   SetNextAction(next);
+  LeaveContainers(next);  // who is stopped between two steps is still in them
   return next != nullptr;
 }
 

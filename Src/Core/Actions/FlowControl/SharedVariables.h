@@ -8,4 +8,6 @@ namespace Brantex {
 std::vector<std::string> VariablesOfSeveralBranches(TMwAction& group);
 std::string SeveralBranchesText(const std::string& variable);
 
+bool SetsVariable(const TProperty& property);  // it names a variable that gets a value
+
 }  // namespace Brantex

@@ -73,9 +73,7 @@ PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoo
     if (!includeChildren || from.FChildActions.size() != to.FChildActions.size()) return;
     for (size_t i = 0; i < from.FChildActions.size(); ++i) cloneMarks(*from.FChildActions[i], *to.FChildActions[i]);
   };
-  if (!includeChildren) {
-    while (!copy->FChildActions.empty()) copy->FChildActions.back()->SetParent(nullptr);
-  }
+  if (!includeChildren) copy->RemoveChildren();
   if (newIDs) copy->ResetID();
   cloneMarks(*this, *copy);
   return copy;

@@ -314,6 +314,8 @@ bool IsFolder(const std::string& path) {
   return info && S_ISDIR(info->st_mode);
 }
 
+bool IsMissing(const std::string& path) { return !Info(path) && errno == ENOENT; }
+
 bool IsFile(const std::string& path) {
   auto info = path.empty() ? std::nullopt : Info(path);
   return info && !S_ISDIR(info->st_mode);

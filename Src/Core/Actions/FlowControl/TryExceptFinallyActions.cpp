@@ -149,7 +149,8 @@ const TClass& TMwExceptAction::Class() {
   static const TClass& info = Describe<TMwExceptAction, TMwExceptionBlockAction>("TMwExceptAction")
       .StoredAs("action.catch")
       .Title("Catch", "Try Catch Finally End Except on error failure")
-      .Summary("Runs its children when the Try before it failed. The run goes on as a success, unless a Raise Exception ends them.")
+      .Summary("Runs its children when the Try before it failed. The run goes on as a success, unless one of them fails. A stop isn't caught, nor is "
+               "Stop Run.")
       .Published<&TMwExceptAction::ErrorsVariableName>("ErrorsVariableName").Caption("Variable for the error").Help("Gets the lines of the error")
       .Published<&TMwExceptAction::ErrorActionVariableName>("ErrorActionVariableName").Caption("Variable for the name of the action that failed").Help("Gets the title of the action that failed")
       .Published<&TMwExceptAction::AppendErrors>("AppendErrors").Help("Whether the lines go behind what the variable holds");

@@ -165,11 +165,6 @@ void TMwApplication::UseProject(const std::string& fileName, const PApplicationI
   for (int i = 0; i < lists->GetCount(); ++i) RemoveUndefinedActions(*lists->GetListByIndex(i)->GetRootAction());
 }
 
-void LoadWithAllTypes(TMwApplication& instance, const std::function<void()>& load) {
-  instance.SetNeedsAllTypes(true);
-  load();
-}
-
 void KeepValues(TMwApplication& instance) {
   IMwProject& project = *instance.GetProject();
   project.GetInfo().UpdatePersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());

@@ -20,7 +20,7 @@ class TActionStatusMessageScriptImpl : public TObject {
   TActionStatusMessageScriptImpl(const std::string& message, TStatusTag tag) : StatusTag(tag) { SetMessageText(message); }
   std::string GetMessageText() const;
   void SetMessageText(const std::string& value);
-  std::shared_ptr<TStrings> Lines = std::make_shared<TStrings>();
+  std::shared_ptr<TStrings> Lines = New<TStrings>();
   std::string MessageTitle;
   TStatusTag StatusTag = TStatusTag::Information;
 };

@@ -19,8 +19,6 @@ constexpr const char* cPackageExtension = ".so";
 // The list of a package's names, where the build made one.
 std::string NamesFile(const std::string& package) { return std::filesystem::path(package).replace_extension(".names").string(); }
 
-std::string FileNameOf(const std::string& path) { return std::filesystem::path(TPathUtils::Native(path)).filename().string(); }
-
 template <class F>
 F* Entry(void* module, const char* name) {
   return reinterpret_cast<F*>(dlsym(module, name));

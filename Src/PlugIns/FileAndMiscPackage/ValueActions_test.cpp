@@ -40,6 +40,7 @@ TEST_F(TValueActionsTest, ADateIsMovedAndWrittenInAnyForm) {
        "! Error converting manipulation value to integer: 8000\nfailed"},
       {"dateformat=\"yyyymmdd hhnnss\" manipulationvalue=50710 manipulationtype=Subtract", "20240130 235959"},
       {"dateformat=yyyymmdd manipulationvalue=-1 manipulationunit=Weeks manipulationtype=Subtract", "20240207"},
+      {"dateformat=yyyymmdd manipulationvalue=%X% manipulationtype=Subtract", "! Manipulation Value is empty\nfailed"},
       {"dateformat=\" \"", "! A Date Format must be specified!\nfailed"},
       {"dateformat=%Y-%m-%dT%H", "! The format of a date has no percent signs, as in yyyy-mm-dd hh:nn:ss: %Y-%m-%dT%H\nfailed"},
   };

@@ -14,7 +14,7 @@ class INamedConnection : public IProjectObject {
   virtual bool IsConnected() = 0;
 };
 
-// A file that the server had begun to take: it is likely to break off the next one, too, such as for a full disk.
+// No other file would fare better: the server broke off one that it had begun to take, such as for a full disk, or its folders have no end.
 struct EBrokenOff : Exception {
   using Exception::Exception;
 };

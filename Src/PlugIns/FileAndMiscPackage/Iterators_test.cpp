@@ -161,6 +161,9 @@ TEST_F(TFileIteratorsTest, AScriptEndsALoopByResettingIt) {
   const std::string log =
       Run(list + "    action.script name=OnAfterEachIteration script=\"if (Action.CurrentIteration == 2) Action.Reset()\"");
   EXPECT_EQ(Passes(log), "a|b|a|b\nok") << log;
+  EXPECT_THAT(Run("variable name=F\ntmwlistiterator listofitems=a\\nb mwvariable=F\n"
+                  "  action.script name=OnBeforeEachIteration script=\"Action.Reset()\""),
+              EndsWith("ok"));  // without steps, too
 }
 
 TEST_F(TFileIteratorsTest, IniFilesGiveSectionsOrValues) {

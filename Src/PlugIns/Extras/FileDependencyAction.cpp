@@ -156,6 +156,7 @@ std::vector<TFileDependencyAction::TFoundFile> TFileDependencyAction::FindFiles(
       continue;
     }
     const TFileSpec mask = isFolder ? TFileSpec{FileOps::AsFolder(path) + "*.*"} : spec;
+    WarnOfSource(*this, mask);
     ForEachEntry(*this, mask, FileOps::Hidden, {.Recurse = recurse}, [&](const FileOps::TEntry& entry) { return add(entry.Path), true; });
   }
   if (IsEnding()) throw Exception("Stopped.");

@@ -55,6 +55,7 @@ void TFTPConnectObject::Open(int timeoutSeconds) {
                                           }},
                   FStop.Handle());
   FClient->Connect();
+  WasEnded = false;
 }
 
 void TFTPConnectObject::Reconnect(int timeoutSeconds) {

@@ -86,7 +86,7 @@ class TSFTPConnectionObject : public INamedConnection {
                      TSFTPCaseConversion conversion);
 
   using TCreatedDirectories = std::set<std::string>;
-  void EnsureRemoteDir(const std::string& path, char separator, TCreatedDirectories* created = nullptr);  // with all above it; never fails
+  void EnsureRemoteDir(const std::string& path, char separator, TCreatedDirectories* created = nullptr);       // with all above it
   bool CreateDirectory(const std::string& path, bool failIfExists, std::optional<uint32_t> permissions = {});  // false: it was there
   void RemoveDirectory(const std::string& path, bool failIfNotEmpty);
   bool DirectoryExists(const std::string& path);

@@ -21,6 +21,7 @@ class TDateTimeAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
+  std::vector<std::string> GetDoubts() const override;
   std::string GetCopyRight() override { return "Get DateTime into Variable"; }
 
   // How older projects say it.

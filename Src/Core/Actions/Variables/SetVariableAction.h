@@ -46,6 +46,7 @@ TVariant CreateValueType(const std::string& text);
 class TSetVariableAction : public TMwAction {
  public:
   CORVANE_CLASS(TSetVariableAction)
+  void Loaded() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;

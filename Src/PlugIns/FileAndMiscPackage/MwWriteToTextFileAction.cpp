@@ -99,7 +99,7 @@ end)")
           .Help("Whether a missing file is made; its folder must be there")
       .Published<&T::FileName>("FileName").Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
-          .Help("Where the text goes");
+          .Help("Where the text goes. An empty one leaves the file as it is, also with toOverwrite: Create Text File with overwriteexisting = true empties it");
   return info;
 }
 

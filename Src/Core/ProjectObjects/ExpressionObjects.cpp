@@ -11,17 +11,25 @@ namespace {
 
 using TArguments = std::vector<std::string>;
 
+TVariant AText() { return ""; }
+TVariant ACount() { return 0; }
+TVariant AnAnswer() { return false; }
+
 class TProjectDescriptor : public TObjectDescriptor {
  public:
   explicit TProjectDescriptor(std::string name) : FName(std::move(name)) {}
   std::string ToString() override { return FName; }
-  std::optional<TExpressionMember> FindMember(std::string_view name) override {
-    if (Text::Same(name, "Name")) return TExpressionMember{FName};
-    if (Text::Same(name, "Path")) return TExpressionMember{FName.substr(0, FName.find_last_of("/\\:") + 1)};
-    return {};
-  }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override { return FindIn(Members(), *this, name); }
+  std::vector<TExpressionMemberInfo> ListMembers() override { return ListOf(Members()); }
 
  private:
+  static std::span<const TObjectMember<TProjectDescriptor>> Members() {
+    static constexpr TObjectMember<TProjectDescriptor> members[] = {
+        {"Name", nullptr, "The project's name", AText, [](auto& project) { return TExpressionMember{project.FName}; }},
+        {"Path", nullptr, "The folder in that name, with its last \"/\"; empty when there is none", AText,
+         [](auto& project) { return TExpressionMember{project.FName.substr(0, project.FName.find_last_of("/\\:") + 1)}; }}};
+    return members;
+  }
   std::string FName;
 };
 
@@ -36,6 +44,15 @@ class TPropertySetDescriptor : public TObjectDescriptor {
     if (!FSet->HasProperty(property)) return {};
     return TExpressionMember{FSet->GetPropertyAsString(property, false)};
   }
+  std::vector<TExpressionMemberInfo> ListMembers() override {
+    std::vector<TExpressionMemberInfo> list;
+    const auto object = Supports<TObject>(FSet.Get());
+    for (const std::string& name : FSet->GetMemberNames()) {
+      const TProperty* property = object->ClassType().FindProperty(name);  // none: a package defines it
+      list.push_back({name, std::string(property ? property->Help : std::string_view()), {}, AText()});
+    }
+    return list;
+  }
 
  private:
   TAcquiredObject<IPropertySet> FSet;
@@ -47,6 +64,7 @@ class TFileNameDescriptor : public TObjectDescriptor {
   TFileNameDescriptor(std::string name, const std::string& mark) : FName(std::move(name)), FMark(mark) {}
   std::string ToString() override { return FMark + FName + FMark; }
   std::optional<TExpressionMember> FindMember(std::string_view name) override { return FindExpressionMember(ToString(), name, true); }
+  std::vector<TExpressionMemberInfo> ListMembers() override { return ListExpressionMembers("", true); }
   TOrigin GetOrigin() override { return FMark.empty() ? TOrigin::FileName : TOrigin::Outside; }
   bool IsText() override { return true; }
   void AddNames(TFileNames& names) override { names.Add(FName); }
@@ -96,16 +114,33 @@ class TFileSetDescriptor : public TObjectDescriptor {
   }
 
   std::optional<TExpressionMember> FindMember(std::string_view name) override {
-    if (Text::Same(name, "Count")) return TExpressionMember{int64_t(FSet->GetCount())};
-    if (Text::Same(name, "IsEmpty")) return TExpressionMember{FSet->GetCount() == 0};
-    if (Text::Same(name, "AllFiles")) return TExpressionMember{{}, AllFiles};
-    if (Text::Same(name, "File")) return TExpressionMember{{}, File};
+    if (auto member = FindIn(Members(), *this, name)) return member;
     if (Text::Find(name, "AllFiles") != name.npos) return AllFilesInName(name);
     if (Text::Find(name, "File") != name.npos) return FileInName(name);
     return {};
   }
+  std::vector<TExpressionMemberInfo> ListMembers() override { return ListOf(Members()); }
 
  private:
+  static std::span<const TObjectMember<TFileSetDescriptor>> Members() {
+    static constexpr TObjectMember<TFileSetDescriptor> members[] = {
+        {"Count", nullptr, "The number of its files", ACount, [](auto& set) { return TExpressionMember{int64_t(set.FSet->GetCount())}; }},
+        {"IsEmpty", nullptr, "Whether it has no files: True or False", AnAnswer,
+         [](auto& set) { return TExpressionMember{set.FSet->GetCount() == 0}; }},
+        {"AllFiles", "quotes, separator",
+         "The paths of all files in one text. Quotes: double, single or none. Separator: comma, space, semicolon, colon, tab, lf, cr, crlf or none. What isn't "
+         "said is as the file set has it",
+         AText,
+         [](auto&) {
+           return TExpressionMember{{}, AllFiles};
+         }},
+        {"File", "index, quotes", "The path of one file; the first is 0. Quotes: double, single or none",
+         [] { return TVariant(New<TFileNameDescriptor>("", "")); },
+         [](auto&) {
+           return TExpressionMember{{}, File};
+         }}};
+    return members;
+  }
   struct TOptions {
     TFileSetQuoteType Quote;
     TFileSetSepType Separator;
@@ -176,15 +211,18 @@ class TTriggerFileInfoDescriptor : public TObjectDescriptor {
  public:
   explicit TTriggerFileInfoDescriptor(PTriggerFileInfo file) : FFile(std::move(file)) {}
   std::string ToString() override { return FFile->FileName; }
-  std::optional<TExpressionMember> FindMember(std::string_view name) override {
-    if (Text::Same(name, "FileName")) return TExpressionMember{FFile->FileName};
-    if (Text::Same(name, "UserName")) return TExpressionMember{FFile->UserName};
-    if (Text::Same(name, "Action")) return TExpressionMember{FFile->Action};
-    if (Text::Same(name, "Comment")) return TExpressionMember{FFile->Comment};
-    return {};
-  }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override { return FindIn(Members(), *this, name); }
+  std::vector<TExpressionMemberInfo> ListMembers() override { return ListOf(Members()); }
 
  private:
+  static std::span<const TObjectMember<TTriggerFileInfoDescriptor>> Members() {
+    static constexpr TObjectMember<TTriggerFileInfoDescriptor> members[] = {
+        {"FileName", nullptr, "Its path", AText, [](auto& info) { return TExpressionMember{info.FFile->FileName}; }},
+        {"UserName", nullptr, "Who changed it", AText, [](auto& info) { return TExpressionMember{info.FFile->UserName}; }},
+        {"Action", nullptr, "What was done with it", AText, [](auto& info) { return TExpressionMember{info.FFile->Action}; }},
+        {"Comment", nullptr, "What was said of the change", AText, [](auto& info) { return TExpressionMember{info.FFile->Comment}; }}};
+    return members;
+  }
   PTriggerFileInfo FFile;
 };
 
@@ -192,13 +230,24 @@ class TTriggerFilesDescriptor : public TObjectDescriptor {
  public:
   std::string ToString() override { return TriggerFiles()->GetFileName(); }
   std::optional<TExpressionMember> FindMember(std::string_view name) override {
-    if (Text::Same(name, "Count")) return TExpressionMember{int64_t(TriggerFiles()->GetCount())};
-    if (Text::Same(name, "FileName")) return TExpressionMember{TriggerFiles()->GetFileName()};
-    if (name.starts_with("File")) return TExpressionMember{{}, File};
-    return {};
+    return FindIn(Members(), *this, name.starts_with("File") && !Text::Same(name, "FileName") ? "File" : name);
   }
+  std::vector<TExpressionMemberInfo> ListMembers() override { return ListOf(Members()); }
 
  private:
+  static std::span<const TObjectMember<TTriggerFilesDescriptor>> Members() {
+    static constexpr TObjectMember<TTriggerFilesDescriptor> members[] = {
+        {"Count", nullptr, "How many changed files the build server names", ACount,
+         [](auto&) { return TExpressionMember{int64_t(TriggerFiles()->GetCount())}; }},
+        {"FileName", nullptr, "The file in which the build server names them", AText,
+         [](auto&) { return TExpressionMember{TriggerFiles()->GetFileName()}; }},
+        {"File", "index", "One of them, with its FileName, UserName, Action and Comment; the first is 0",
+         [] { return TVariant(New<TTriggerFileInfoDescriptor>(New<TMwTriggerFileInfo>())); },
+         [](auto&) {
+           return TExpressionMember{{}, File};
+         }}};
+    return members;
+  }
   static TVariant File(const TVariant&, const TArguments& arguments) {
     if (arguments.size() != 1) {
       throw Exception(Format("No known definition of File takes [%d] argument(s). File function is defined as File(index : integer).",

@@ -93,6 +93,19 @@ std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std
   return {};
 }
 
+std::vector<TExpressionMemberInfo> ListExpressionMembers(const TVariant& owner, bool isResult) {
+  if (const auto object = owner.ToObject<TObjectDescriptor>()) return object->ListMembers();
+  std::vector<TExpressionMemberInfo> list;
+  for (const TExpressionFunction& function : kFunctions) {
+    const auto member = FindExpressionMember(owner, function.Name, isResult);
+    if (!member) continue;
+    const TVariant sample = member->Function ? member->Function(owner, {}) : member->Value;
+    list.push_back(
+        {function.Name, function.Help, function.Parameters ? std::optional<std::string>(function.Parameters) : std::nullopt, sample});
+  }
+  return list;
+}
+
 std::string ExpressionText(const TVariant& value) {
   auto object = value.ToObject<TObjectDescriptor>();
   return object ? object->ToString() : value.ToText();

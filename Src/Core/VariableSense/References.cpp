@@ -11,12 +11,7 @@ namespace {
 
 using enum TTokenKind;
 
-// "Project", "NAME" and "ToUpper" in %Project.NAME.ToUpper()%.
-struct TPart {
-  size_t Start, End;
-  std::string Text;
-  bool IsCalled = false;  // arguments follow
-};
+using TPart = TReferencePart;
 using TReference = std::vector<TPart>;
 
 // Finds what the expressions of a text name, as TVariableSenseParser reads them, without evaluating anything.
@@ -36,6 +31,19 @@ class TReferenceFinder {
     return std::move(FFound);
   }
 
+  std::optional<TOpenReference> FindOpen() {
+    while (!Is(EndOfText)) {
+      const size_t start = FToken.Start;
+      if (!Is(Percent) && !Is(Dollar)) Advance();
+      else if (!ReadMark()) {
+        if (Is(EndOfText) && !FOpen.empty()) return std::move(FOpen.back());
+        FLexer.MoveTo(start + 1);  // it is only a sign
+        Advance();
+      }
+    }
+    return {};
+  }
+
   size_t EndOfMark() {
     const size_t start = FToken.Start;
     return ReadMark() ? FToken.Start : start;
@@ -53,32 +61,41 @@ class TReferenceFinder {
 
   bool ReadMarkAtDepth() {
     const bool isPercent = Is(Percent);
+    const size_t start = FToken.Start;
     Advance();
     const bool isDoubled = Is(isPercent ? Percent : Dollar);
     if (isDoubled) Advance();
-    if (isPercent) return isDoubled || ReadExpression(Percent);
+    if (isPercent) return isDoubled || ReadExpression(start, Percent);
     if (!Is(OpenParenthesis)) return true;
     Advance();
-    return isDoubled || ReadExpression(CloseParenthesis);
+    return isDoubled || ReadExpression(start, CloseParenthesis);
   }
 
-  bool ReadExpression(TTokenKind closing) {
-    TReference reference;
+  bool ReadExpression(size_t start, TTokenKind closing) {
+    FOpen.push_back({start, closing == Percent, {}});
+    const bool isWhole = ReadParts(closing);
+    if (isWhole) FFound.push_back(std::move(FOpen.back().Parts));
+    if (isWhole || !Is(EndOfText)) FOpen.pop_back();
+    return isWhole;
+  }
+
+  bool ReadParts(TTokenKind closing) {
     if (Is(Exclamation)) Advance();
     if (!Is(Text)) return false;
-    reference.push_back(ReadLongName());
+    AddPart(ReadLongName());
     while (Is(Dot)) {
       Advance();
       if (!Is(Text)) return false;
-      reference.push_back(ReadWord());
-      reference.back().IsCalled = Is(OpenParenthesis) || Is(OpenBracket);
-      if (reference.back().IsCalled && !ReadArguments()) return false;
+      AddPart(ReadWord());
+      const bool isCalled = Is(OpenParenthesis) || Is(OpenBracket);
+      FOpen.back().Parts.back().IsCalled = isCalled;
+      if (isCalled && !ReadArguments()) return false;
     }
     if (!Is(closing)) return false;
-    Advance();
-    FFound.push_back(std::move(reference));
-    return true;
+    return Advance(), true;
   }
+
+  void AddPart(TPart part) { FOpen.back().Parts.push_back(std::move(part)); }
 
   TPart ReadWord() {
     TPart part{FToken.Start, FToken.End, std::string(FLexer.Text(FToken))};
@@ -101,9 +118,12 @@ class TReferenceFinder {
     const TTokenKind opening = FToken.Kind, closing = opening == OpenParenthesis ? CloseParenthesis : CloseBracket;
     Advance();
     if (Is(opening)) Advance();  // written twice it counts once
+    FOpen.back().Argument = 0;
     while (!Is(closing)) {
+      if (Is(Comma)) ++FOpen.back().Argument;
       if (Is(SingleQuote) || Is(DoubleQuote) ? !ReadQuotedText() : Is(Percent) || Is(Dollar) ? !ReadMark() : !ReadPlain()) return false;
     }
+    FOpen.back().Argument = -1;
     return Advance(), true;
   }
 
@@ -112,7 +132,7 @@ class TReferenceFinder {
   bool ReadQuotedText() {
     const TTokenKind quote = FToken.Kind;
     for (Advance(); !Is(quote); Advance()) {
-      if (Is(LineEnd) || Is(EndOfText)) return false;
+      if (Is(LineEnd) || Is(EndOfText)) return FOpen.back().IsQuoted = true, false;
       if (!Is(Escape)) continue;
       Advance();
       if (!Is(quote) && !Is(Escape)) return false;
@@ -127,6 +147,7 @@ class TReferenceFinder {
   TVariableSenseLexer FLexer;
   TToken<TTokenKind> FToken;
   std::vector<TReference> FFound;
+  std::vector<TOpenReference> FOpen;  // that are being read, each in the arguments of the one before
   int FDepth = 0;
 };
 
@@ -157,6 +178,8 @@ size_t EndOfReference(std::string_view text, size_t at) {
   if (rest.starts_with("$$(")) return at + 3;
   return rest.starts_with('%') || rest.starts_with("$(") ? TReferenceFinder(text, at).EndOfMark() : at;
 }
+
+std::optional<TOpenReference> FindOpenReference(std::string_view text) { return TReferenceFinder(text).FindOpen(); }
 
 bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nameSpace, const std::string& name) {
   PVariable variable = nameSpace ? nameSpace->ResolveVariable(name) : nullptr;

@@ -1,6 +1,8 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Core/VariableSense/ExpressionExpander.h"
 
@@ -8,6 +10,24 @@ namespace Brantex {
 
 // Where the reference or the doubled sign ends that begins at the sign `at`; `at` itself when it is only a sign.
 size_t EndOfReference(std::string_view text, size_t at);
+
+// "Project", "NAME" and "ToUpper" in %Project.NAME.ToUpper()%.
+struct TReferencePart {
+  size_t Start, End;
+  std::string Text;
+  bool IsCalled = false;  // arguments follow
+};
+
+// What somebody is writing: "%NAME.Tr", "$(FILES.File(0, ".
+struct TOpenReference {
+  size_t Start;                       // of its sign
+  bool IsPercent;                     // else "$("
+  std::vector<TReferencePart> Parts;  // the last one may be unfinished
+  int Argument = -1;                  // of the last part, when the text ends in one
+  bool IsQuoted = false;              // and in a quoted text there
+};
+// The innermost one in which the text ends; none behind a whole reference, a doubled sign and a sign that is none.
+std::optional<TOpenReference> FindOpenReference(std::string_view text);
 
 // Whether a text at this level of a run means the variable that `owner` has by the name, and not one of a nearer level.
 bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nameSpace, const std::string& name);

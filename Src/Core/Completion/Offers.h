@@ -1,0 +1,32 @@
+#pragma once
+#include <set>
+
+#include "Core/Completion/Names.h"
+
+// What the answers for expressions and for scripts are made of. Positions in here count bytes.
+namespace Brantex {
+
+// The names that fit what somebody has typed so far.
+class TNameList {
+ public:
+  explicit TNameList(std::string typed) : FTyped(std::move(typed)) {}
+  bool Fits(std::string_view name) const;  // asked before an offer is made: a large project has thousands
+  void Add(TOfferedName name);             // when it fits
+  std::vector<TOfferedName> Take() { return std::move(FBegin.empty() ? FHold : FBegin); }
+
+ private:
+  std::string FTyped;
+  std::vector<TOfferedName> FBegin, FHold;  // that begin with it, or have it
+};
+
+using TInsert = std::function<std::string(const std::string& name)>;
+
+// What the project defines, the nearest first: variables without those that a nearer one hides, file sets and property sets.
+void AddNamed(const TNameQuestion& question, TNameList& names, const TInsert& insert);
+void AddVariables(const PVariableNameSpace& level, TNameList& names, const TInsert& insert,
+                  const std::vector<PVariableNameSpace>& nearer = {});
+PVariableNameSpace VariablesOf(const TNameQuestion& question);  // the level that the field sees; may be null
+
+TOfferedNames OfferForExpressions(const TNameQuestion& question, size_t cursor);
+
+}  // namespace Brantex

@@ -515,10 +515,16 @@ void TMwLogArchiveDBImpl::GiveRoomBack() {
 
 void TMwLogArchiveDBImpl::DeleteBuildLog(const std::string& buildID) {
   if (FReadOnly) return;
-  bool building = FDatabase->InTransaction();
-  if (!building) FDatabase->Execute("BEGIN");
-  DeleteRowsOfBuild(buildID);
-  if (!building) Commit();
+  if (FDatabase->InTransaction()) return DeleteRowsOfBuild(buildID);  // of the running build
+  FDatabase->Execute("BEGIN");
+  try {
+    EndKilledBuild();  // without its row in the log nobody could tell any more that it was one
+    DeleteRowsOfBuild(buildID);
+    LeaveBuild();
+  } catch (const EDatabaseError&) {  // a full disk: all or nothing
+    if (FDatabase->InTransaction()) FDatabase->Execute("ROLLBACK");
+    throw;
+  }
 }
 
 void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {

@@ -526,6 +526,41 @@ TEST_F(LogArchive, ARunWhoseCommitFailedHasAnIncompleteLog) {
   EXPECT_FALSE(Archive->GetLatestBuildHistoryItem()->Incomplete);
 }
 
+TEST_F(LogArchive, ADeletionOnAFullDiskDeletesNothing) {
+  StartBuild();
+  Start(1);
+  for (int line = 0; line < 2000; ++line) Say(1, "a line of some length, so that the run has many pages");
+  End(1);
+  EndBuild();
+  const std::string build = LatestBuildID();
+  const size_t before = Messages(build, 1).size();
+  rlimit room;
+  getrlimit(RLIMIT_FSIZE, &room);
+  const auto onNoRoom = signal(SIGXFSZ, SIG_IGN);
+  const rlimit little{20'000, room.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &little);
+  EXPECT_THROW(Archive->DeleteBuildLog(build), EDatabaseError);
+  setrlimit(RLIMIT_FSIZE, &room);
+  signal(SIGXFSZ, onNoRoom);
+  Archive->Close();
+  Archive->Open(File, false);
+  EXPECT_EQ(Messages(build, 1).size(), before);
+  EXPECT_FALSE(Archive->GetBuildHistoryItemByID(build)->Deleted);
+  Archive->DeleteBuildLog(build);
+  EXPECT_TRUE(Archive->GetBuildHistoryItemByID(build)->Deleted);
+}
+
+// Else it would be taken for the running one whenever a run holds the log.
+TEST_F(LogArchive, AKilledBuildWhoseLogIsDeletedHasEnded) {
+  StartBuild();
+  Flush();
+  const std::string build = LatestBuildID();
+  Archive->Close();
+  Archive->Open(File, false);
+  Archive->DeleteBuildLog(build);
+  EXPECT_TRUE(Archive->GetBuildHistoryItemByID(build)->GetWasTerminated());
+}
+
 TEST_F(LogArchive, AGroupTakesTheTagOfItsEnd) {
   StartBuild();
   Start(1);

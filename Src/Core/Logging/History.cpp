@@ -1,5 +1,7 @@
 #include "Core/Logging/History.h"
 
+#include "Core/Logging/Figures.h"
+#include "Core/Logging/Search.h"
 #include "Core/Logging/Tables.h"
 #include "Platform/Text.h"
 
@@ -62,52 +64,6 @@ const std::string finishedBuilds =
     " FROM MwBuildHistory WHERE EndTime IS NOT NULL AND Result IS NOT NULL AND (?1 <= 1 OR StartTime > ?1) AND (?2 <= 1 OR StartTime < ?2 "
     "+ 1) ";
 
-// ISO 8601: weeks start on Monday, week 1 holds the first Thursday.
-int WeekOfYear(TDateTime date) {
-  double day = std::floor(date.Value);
-  int fromMonday = (DecodeDateTime(date).DayOfWeek + 6) % 7;
-  TDateTime thursday{day - fromMonday + 3};
-  return int(thursday.Value - EncodeDateTime(DecodeDateTime(thursday).Year, 1, 1).Value) / 7 + 1;
-}
-
-TStatsList Entries(std::initializer_list<const char*> labels) {
-  TStatsList list;
-  for (const char* label : labels) list.push_back({label});
-  return list;
-}
-
-TStatsList EntriesOf(TBuildStatsType type) {
-  TStatsList list;
-  switch (type) {
-    case TBuildStatsType::bsTimeOfDay:
-      for (int hour = 0; hour < 24; ++hour) list.push_back({std::to_string(hour) + ":00"});
-      break;
-    case TBuildStatsType::bsDayOfWeek: return Entries({"Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"});
-    case TBuildStatsType::bsByDay: break;
-    case TBuildStatsType::bsByWeek:
-      for (int week = 1; week <= 53; ++week) list.push_back({std::to_string(week)});
-      break;
-    case TBuildStatsType::bsByMonth:
-      return Entries(
-          {"January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"});
-  }
-  return list;
-}
-
-TStatsObj& EntryOf(TStatsList& list, TBuildStatsType type, TDateTime start) {
-  TDateParts parts = DecodeDateTime(start);
-  switch (type) {
-    case TBuildStatsType::bsTimeOfDay: return list[size_t(parts.Hour)];
-    case TBuildStatsType::bsDayOfWeek: return list[size_t(parts.DayOfWeek + 6) % 7];
-    case TBuildStatsType::bsByWeek: return list[size_t(WeekOfYear(start) - 1)];
-    case TBuildStatsType::bsByMonth: return list[size_t(parts.Month - 1)];
-    case TBuildStatsType::bsByDay: break;
-  }
-  std::string day = DateToStr(start);
-  if (list.empty() || list.back().Item != day) list.push_back({day});  // the rows come by date
-  return list.back();
-}
-
 }  // namespace
 
 // ---- Builds ----------------------------------------------------------------------------------------------------------------------------
@@ -154,14 +110,11 @@ void TMwLogHistory::GetBuildSuccessRatio(int& goodBuilds, int& badBuilds, TDateT
 
 TStatsList TMwLogHistory::GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate,
                                                TDateTime toDate) {
-  TStatsList list = EntriesOf(statsType);
+  TBuildCounter counter(statsType);
   bool all = showSuccess == showFail;
   TStatement rows = FDatabase.Prepare("SELECT StartTime, Result" + finishedBuilds + "AND (?3 OR Result = ?4) ORDER BY StartTime");
-  for (rows.Open(fromDate, toDate, all, showSuccess); rows.Next();) {
-    TStatsObj& entry = EntryOf(list, statsType, rows.DateTime(0));
-    ++(rows.Int(1) != 0 ? entry.Success : entry.Fail);
-  }
-  return list;
+  for (rows.Open(fromDate, toDate, all, showSuccess); rows.Next();) counter.Count(rows.DateTime(0), rows.Int(1) != 0);
+  return std::move(counter.Entries);
 }
 
 // ---- The log of one build --------------------------------------------------------------------------------------------------------------
@@ -211,15 +164,11 @@ TMwLogItemCollection TMwLogHistory::GetIgnoredActionsInError(const std::string& 
 }
 
 TMwLogItemCollection TMwLogHistory::FindActionsWithDescription(const std::string& buildID, const std::string& searchText) {
-  static constexpr std::string_view inTitles = "action:", inMessages = "message:";
-  std::string_view text = searchText;
-  bool titles = Text::StartsWith(text, inTitles), messages = !titles && Text::StartsWith(text, inMessages);
-  if (titles) text.remove_prefix(inTitles.size());
-  if (messages) text.remove_prefix(inMessages.size());
+  const TLogSearch search(searchText);
   return SelectItems(
       "BuildID = ?1 AND (NOT ?3 AND LogType = 3 AND ContainsText(ItemName, ?2)"
       " OR NOT ?4 AND EXISTS (SELECT 1 FROM MwMessages WHERE ParentID = Log.LogID AND ContainsText(Message, ?2))) ORDER BY LogID",
-      Text::Upper(buildID), Text::LowerAll(text), messages, titles);
+      Text::Upper(buildID), Text::LowerAll(search.Text), !search.InTitles, !search.InMessages);
 }
 
 }  // namespace Brantex

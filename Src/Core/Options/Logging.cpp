@@ -41,7 +41,7 @@ const TClass& TMwLogOptions::Class() {
   using T = TMwLogOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwLogOptions")
       .Published<&T::ConfirmClearLogFile>("ConfirmClearLogFile").Hidden()
-      .Published<&T::ConfirmDeleteRunLog>("ConfirmDeleteRunLog").Hidden()
+      .Published<&T::ConfirmDeleteRunLog>("ConfirmDeleteRunLog").Caption("Ask before the log of a run is deleted")
       .Published<&T::LogHistoryCount>("LogHistoryCount").Caption("How many runs a log keeps")
       .Section("Exported logs")
       .Published<&T::IncludeActionOutput>("IncludeActionOutput").Caption("Lines of the actions")

@@ -920,6 +920,62 @@ TEST_F(Commands, LogShowsARunAtWorkAndLeavesNoCopy) {
               testing::AllOf(HasSubstr("is running"), HasSubstr("Result : Running"), Not(HasSubstr("log-"))));
 }
 
+TEST_F(Commands, LogFindsAndCountsWhatRunsDid) {
+  Write(
+      "variable name=N\nvariable name=KEY variabletype=btPassword defaultvalue=Kolibri\n"
+      "trundoscmdaction description=\"Clean up\" command=\"echo Removed %N%.pdf with %KEY%; test %N% != 2\"\n"
+      "  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.SetLogTitle('Release <4> ' + Action.ExpandExpression('%N%'))\"\n");
+  for (const char* number : {"1", "2", "3"}) Run(std::string("-set:N=") + number);
+  const struct {
+    const char* options;
+    std::vector<const char*> shown, missing;
+  } cases[] = {
+      {"", {"succeeded  \"Release <4> 3\"", "Clean up: ", "  \"Release <4> 2\""}, {"runs succeeded"}},
+      {"-find:removed", {"3 of 3 runs have this text.", "Removed 1.pdf", "Clean up"}, {}},
+      {"-find:message:2.PDF", {"   2  ", "Removed 2.pdf", "1 of 3 runs has this text."}, {"   1  ", "Removed 1.pdf"}},
+      {"-find:action:removed", {"None of 3 runs has this text."}, {"Clean up"}},
+      {"-find:Kolibri", {"None of 3 runs has this text."}, {"Kolibri"}},
+      {"-find:STARTGROUP", {"None of 3 runs has this text."}, {}},
+      {"1 -find:1.pdf", {"Run 1 doesn't have this text."}, {}},
+      {"-by:month", {"2 succeeded      1 failed", "0 succeeded      0 failed"}, {}},
+      {"-failed -by:month", {"0 succeeded      1 failed"}, {"2 succeeded"}},
+      {"-find:2.pdf -json", {"\"number\":2", "\"step\":\"Clean up\"", "Removed 2.pdf with ****"}, {"\"number\":1"}},
+  };
+  for (const auto& [options, shown, missing] : cases) {
+    EXPECT_EQ(Call(std::string("log p.cvp5 ") + options), rcOK) << options;
+    for (const char* text : shown) EXPECT_THAT(Output, HasSubstr(text)) << options;
+    for (const char* text : missing) EXPECT_THAT(Output, Not(HasSubstr(text))) << options;
+  }
+  EXPECT_EQ(Call("log p.cvp5 -history:runs.html"), rcOK) << Output;
+  EXPECT_THAT(ReadAll(Settings.Folder / "runs.html"),
+              testing::AllOf(HasSubstr("Release \\u003c4> 2"), HasSubstr("Release &lt;4&gt; 2"), Not(HasSubstr("Release <4")),
+                             Not(testing::ContainsRegex("@[A-Z]+@"))));
+  for (const char* wrong : {"-find:", "-find:action:", "-by:year", "-delete", "1 -by:day", "1 -delete -find:a", "{0} -delete -yes",
+                            "-history:p.cvp5", "-history:p.log5"})
+    EXPECT_EQ(Call(std::string("log p.cvp5 ") + wrong), rcInvalidArgs) << wrong;
+}
+
+TEST_F(Commands, TheLogOfOneRunIsDeletedWhenItIsMeantAndNobodyHoldsIt) {
+  Write(
+      "variable name=RUNNER\ntrundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' log p.cvp5 2 -delete -yes\" ignorefailure=true\n");
+  EXPECT_EQ(Run(), rcOK) << Output;
+  EXPECT_EQ(Run("-set:RUNNER=" + cRunner), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("Nothing was deleted: a run holds the log at the moment"));
+  EXPECT_EQ(Call("log p.cvp5 2 -delete"), rcInvalidArgs) << "nobody answers";
+  EXPECT_THAT(Output, HasSubstr("With -yes nobody is asked"));
+  WriteAll(Settings.Folder / "ask.sh", "echo n | \"$1\" log p.cvp5 2 -delete; \"$1\" log p.cvp5 2; echo y | \"$1\" log p.cvp5 2 -delete\n");
+  TStrings lines;
+  EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + cRunner, true, Settings.Folder.Path.string(), &lines), rcOK);
+  EXPECT_THAT(lines.GetText(), testing::AllOf(HasSubstr("Nothing was deleted."), HasSubstr("Action List : Default"),
+                                              HasSubstr("The log of run 2 is deleted.")));
+  EXPECT_EQ(Call("log p.cvp5 2"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("   2  "), HasSubstr("Only the result of this run is kept")));
+  EXPECT_EQ(Call("log p.cvp5 1"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("Action List : Default"));
+  WriteAll(Settings.MachineFile, "[Corvane\\Logging]\nConfirmDeleteRunLog=False\n");
+  EXPECT_EQ(Call("log p.cvp5 1 -delete"), rcOK) << Output;
+}
+
 // Whoever may only read the log can't take back there what is half written.
 TEST_F(Commands, LogShowsAKilledRunToAnotherUser) {
   Write("action.group\n");

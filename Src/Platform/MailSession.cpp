@@ -10,9 +10,9 @@ TMailSession::~TMailSession() = default;
 void TMailSession::Connect() { FWire->LogIn("NOOP"); }
 bool TMailSession::IsSecure() const { return FWire->IsSecure(); }
 
-void TMailSession::Send(const std::string& sender, const std::vector<std::string>& recipients,
-                        const std::vector<std::string_view>& message) {
-  FWire->Send(sender, recipients, message);
+std::vector<TRefusedRecipient> TMailSession::Send(const std::string& sender, const std::vector<std::string>& recipients,
+                                                  const std::vector<std::string_view>& message, bool isForFirst) {
+  return FWire->Send(sender, recipients, message, isForFirst);
 }
 
 void TMailSession::LogInToPop3(const TMailServer& server) { Module<TNetworkModule>().NewMailWire(server, "pop3")->LogIn("NOOP"); }

@@ -15,6 +15,10 @@ struct EMailError : Exception {
   TMailFailure Failure;
 };
 
+struct TRefusedRecipient {
+  std::string Address, Reason;  // the reason names him, too
+};
+
 enum class TMailTls { None, FromTheStart, Required, WhenOffered };
 
 struct TMailServer {
@@ -42,8 +46,10 @@ class TMailSession {
 
   void Connect();  // and log in; fails when that wasn't possible
   bool IsSecure() const;
-  // The message is the pieces in their order.
-  void Send(const std::string& sender, const std::vector<std::string>& recipients, const std::vector<std::string_view>& message);
+  // The message is the pieces in their order. Returns whom the server refuses, while the others get it; raises when they are all. A mail that is
+  // for the first one goes to nobody without him.
+  std::vector<TRefusedRecipient> Send(const std::string& sender, const std::vector<std::string>& recipients,
+                                      const std::vector<std::string_view>& message, bool isForFirst);
 
   // Logs in to a POP3 server and out again: some mail servers only take mail from who did.
   static void LogInToPop3(const TMailServer& server);

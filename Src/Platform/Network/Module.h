@@ -17,8 +17,8 @@ class IMailWire {
  public:
   virtual ~IMailWire() = default;
   virtual void LogIn(const char* command) = 0;
-  virtual void Send(const std::string& sender, const std::vector<std::string>& recipients,
-                    const std::vector<std::string_view>& message) = 0;
+  virtual std::vector<TRefusedRecipient> Send(const std::string& sender, const std::vector<std::string>& recipients,
+                                              const std::vector<std::string_view>& message, bool isForFirst) = 0;
   virtual bool IsSecure() const = 0;
 };
 

@@ -106,7 +106,7 @@ bool TEmailAction::Execute() {
   FTimedOut = false;
   if (GetRetryCount() == 0) {
     FServed.clear();
-    FMessageIDs.clear();
+    FDeliveries.clear();
   }
   TMail mail;
   if (!Prepare(mail)) return false;
@@ -301,30 +301,37 @@ bool TEmailAction::Connect(TMailSession& session) {
   return true;
 }
 
-void TEmailAction::Send(TMailSession& session, TMail& mail) {
-  const std::string head = ComposeHead(mail.Head);
-  if (LogSent) LogMessage(head, mail);
+// Raises a failure when somebody is refused, also when the others get the mail.
+void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery) {
   std::vector<std::string> addresses;  // each once, or some servers deliver the mail twice
   for (const auto* mailboxes : {&mail.Head.To, &mail.Head.CopyTo, &mail.HiddenCopies}) {
     for (const TMailbox& mailbox : *mailboxes) {
-      if (std::find(addresses.begin(), addresses.end(), mailbox.Address) == addresses.end()) addresses.push_back(mailbox.Address);
+      const bool isNew = std::find(addresses.begin(), addresses.end(), mailbox.Address) == addresses.end();
+      if (isNew && !delivery.Served.contains(mailbox.Address)) addresses.push_back(mailbox.Address);
     }
   }
+  if (addresses.empty()) return;  // the one who was refused is no longer among them
+  if (delivery.ID.empty()) delivery.ID = NewMessageID();
+  mail.Head.ID = delivery.ID;
+  const std::string head = ComposeHead(mail.Head);
+  if (LogSent) LogMessage(head, mail);
   const TMailbox& sender = mail.Head.Sender.Address.empty() ? mail.Head.From : mail.Head.Sender;
   FProgress.emplace(*this);
-  session.Send(sender.Address, addresses, {head, mail.Body});
-}
-
-const std::string& TEmailAction::MessageID(const std::string& recipient) {
-  std::string& id = FMessageIDs[recipient];
-  if (id.empty()) id = NewMessageID();
-  return id;
+  const bool isForFirst = FMode == 1 && addresses.front() == mail.Head.To.front().Address;
+  std::string reasons;
+  for (const TRefusedRecipient& refused : session.Send(sender.Address, addresses, {head, mail.Body}, isForFirst)) {
+    std::erase(addresses, refused.Address);
+    reasons += (reasons.empty() ? "" : "\n") + refused.Reason;
+  }
+  delivery.Served.insert(addresses.begin(), addresses.end());
+  if (reasons.empty()) return;
+  LogInfo("Message Sent To : " + Text::Join(addresses, ", "));
+  throw EMailError(reasons, TMailFailure::MailRefused);
 }
 
 bool TEmailAction::SendToAll(TMailSession& session, TMail& mail) {
   try {
-    mail.Head.ID = MessageID("");
-    Send(session, mail);
+    Send(session, mail, FDeliveries[""]);
   } catch (const std::exception& e) {
     return Fail("Unable to Send Message (Send)", e);
   }
@@ -344,17 +351,20 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     mail.Head.Subject = subject;
     bool skips = false;
     if (!AskScript(recipient, mail.Head.Subject, skips)) return false;
-    mail.Head.ID = MessageID(std::to_string(i) + recipients[i].Address);
     if (skips) continue;
     mail.Head.To = {recipient};
+    TDelivery& delivery = FDeliveries[std::to_string(i) + recipients[i].Address];
     try {
-      Send(session, mail);
+      Send(session, mail, delivery);
     } catch (const EMailError& e) {
-      const std::string failure = "Unable to Send Message to " + recipient.Address;
+      const bool hasMail = delivery.Served.contains(recipient.Address);
+      const std::string failure =
+          std::string("Unable to Send ") + (hasMail ? "all Copies of the " : "") + "Message to " + recipient.Address;
       // What ends the session for all is no failure of one recipient.
       if (!IgnoreIndivualFailures || e.Failure != TMailFailure::MailRefused) return Fail(failure, e);
       LogError(failure);
-      hasFailed = true;
+      if (hasMail) FServed.insert(recipients[i].Address);
+      else hasFailed = true;
       continue;
     }
     FServed.insert(recipients[i].Address);

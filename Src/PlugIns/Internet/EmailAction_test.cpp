@@ -234,6 +234,43 @@ TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {
   EXPECT_EQ(IDOf(busy, 1), IDOf(busy, 2));
 }
 
+static size_t CountOf(const std::string& part, const std::string& text) {
+  size_t count = 0;
+  for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++count;
+  return count;
+}
+
+TEST_F(TEmailActionTest, WhoIsRefusedKeepsTheMailFromNobodyElse) {
+  const std::string lists =
+      "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address address=a@there\n"
+      "    email.address address=later@there\n" +
+      To("copy@there", "copyto");
+  {
+    TTestPeer server("smtp");
+    const std::string log = Log(Mail(server, "maxretryattempts=1 retrypauseinterval=1", lists));
+    EXPECT_THAT(log, HasSubstr("Message Sent To : a@there, copy@there\n! Unable to Send Message (Send)\n"
+                               "! <nobody@there>: 550 no such user here\r\n<later@there>: 450 come again\n"));
+    EXPECT_THAT(
+        log, EndsWith("Message Sent To : later@there\n! Unable to Send Message (Send)\n! <nobody@there>: 550 no such user here\nfailed"));
+    EXPECT_EQ(CountOf("RCPT TO:<a@there>", server.Said()), 1u) << "another try is only for those who have none";
+    EXPECT_THAT(server.Digest(2), HasSubstr("To: nobody@there, a@there, later@there\nCc: copy@there\n"));
+    EXPECT_EQ(IDOf(server, 1), IDOf(server, 2));
+  }
+  TTestPeer loop("smtp", {}, "loop");  // each pass has a mail of its own
+  Run("action.forloop fromvalue=1 tovalue=2\n  " +
+      Text::Replace(Mail(loop, "ignorefailure=true", To("a@there") + To("nobody@there")), "\n", "\n  "));
+  EXPECT_EQ(CountOf("RCPT TO:<a@there>", loop.Said()), 2u);
+  EXPECT_NE(IDOf(loop, 1), IDOf(loop, 2));
+  TTestPeer each("smtp", {}, "each");  // with a mail for each there are none to others for one who gets none
+  EXPECT_THAT(Log(Mail(each, "mode=1 ignoreindivualfailures=true",
+                       "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address address=a@there\n" +
+                           To("nobody2@there", "copyto"))),
+              AllOf(HasSubstr("! Unable to Send Message to nobody@there\n"),
+                    HasSubstr("! Unable to Send all Copies of the Message to a@there\n"), EndsWith("ok")));
+  EXPECT_THAT(each.Digest(1), HasSubstr("To: a@there\n"));
+  EXPECT_EQ(each.Digest(2), "");
+}
+
 TEST_F(TEmailActionTest, AStopEndsTheWaitForAServer) {
   for (const char* unanswered : {"NOOP", "MAIL FROM:<BUILD@HERE>", "."}) {
     TTestPeer server("smtp", {unanswered}, "server" + std::to_string(*unanswered));

@@ -7,6 +7,7 @@
 
 #include "PlugIns/Internet/EmailAction.h"
 #include "PlugIns/Internet/FTP/ConnectAction.h"
+#include "PlugIns/Internet/FTP/DiffAction.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
 #include "PlugIns/Internet/FTP/MirrorAction.h"
 #include "PlugIns/Internet/FTP/ScriptAction.h"
@@ -56,6 +57,7 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TFTPSendCMDAction>("Internet", "FTPSENDCMD", "TFTPSendCMDFrame"),
     Row<TFTPMirrorAction>("Internet", "FTPMIRROR",
                           "TFTPMirrorFrame TFTPMirrorOptFrame TFTPMirrorExcludeFrame TFTPRetryOptFrame TFTPMirrorLoggingOptFrame"),
+    Row<TFTPDiffAction>("Internet", "FTPDIFF", "TFTPDiffFrame TFTPDiffOptFrame TFTPMirrorExcludeFrame"),
     Row<TWinSCPAction>("Internet", "WINSCP", "TWinSCPActionFrame TWinSCPScriptFrame"),
     Row<TAzureKVGetSecretAction>("Internet", "AZUREKV", "TAzureKVGetSecretFrame TAzureKVGetSecretAuthFrame"),
     Row<TAWSGetSecretAction>("Internet", "AWSSECRET", "TAWSGetSecretFrame TAWSGetSecretAuthFrame"),

@@ -668,6 +668,63 @@ TEST_F(TFTPActionsTest, AMirrorByDatesMissesNoChange) {
   EXPECT_EQ(ReadAll("server/a"), "there");
 }
 
+// A site that is put back to an older version, on servers that keep the dates of files, round them, shift them, or do something else.
+TEST_F(TFTPActionsTest, AnOlderVersionThatHasComeBackIsSentOnce) {
+  const std::string mirror =
+      "action.ftp.mirror connectionname=S localdir=loc checkfiledate=true checkfilesize=true mirrordatetime=true logfiles=true";
+  const std::string summer = "3600 * (4 <= time.gmtime(t).tm_mon < 10)";
+  const std::pair<std::vector<std::string>, bool> servers[] = {
+      {{}, true},
+      {{"lines"}, true},
+      {{"dates:t // 2 * 2"}, true},
+      {{"dates:-(-t // 60) * 60"}, true},
+      {{"dates:t + 7200"}, true},
+      {{"dates:t - " + summer}, true},
+      {{"dates:os.stat('/none') if 'page' in path else t"}, false},  // another user's file
+      {{"dates:None"}, false},
+      {{"refuse:MFMT"}, false},
+      {{"lacks:MFMT", "lacks:MDTM"}, false},
+  };
+  const auto date = [](const std::string& file, int64_t time) {
+    const timespec times[] = {{time, 0}, {time, 0}};
+    utimensat(AT_FDCWD, file.c_str(), times, 0);
+  };
+  constexpr int64_t kDay = 86400, kWinter = 1'768'000'001, kSummer = kWinter + 180 * kDay + 36;
+  for (const auto& [options, keepsDates] : servers) {
+    for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
+    Start(options);
+    const std::string about = Text::Join(options, " ");
+    WriteAll("loc/page", "new");
+    WriteAll("loc/other", "other");
+    date("loc/page", kSummer);
+    date("loc/other", kWinter);
+    EXPECT_THAT(RunWith(mirror), EndsWith("FTP Mirror succeeded\nok")) << about;
+    EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), EndsWith("ok"))) << about;
+    WriteAll("loc/page", "old");
+    date("loc/page", kSummer - 30 * kDay - 61);
+    EXPECT_THAT(RunWith(mirror), EndsWith("ok")) << about;
+    EXPECT_EQ(ReadAll("server/page"), keepsDates ? "old" : "new") << about;
+    EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), EndsWith("ok"))) << about;
+    EXPECT_EQ(Tree("server/."), "other=other page=" + ReadAll("server/page")) << about;
+  }
+}
+
+TEST_F(TFTPActionsTest, AComparisonSaysWhatAMirrorWouldDoAndDoesNothing) {
+  Start();
+  const std::string compare =
+      "action.ftp.diff connectionname=S localdir=loc recursive=true deleteorphans=true checkfilesize=true excludelist=\"File Name=robots.txt\"";
+  for (const char* file :
+       {"loc/same", "loc/sub/changed", "loc/new/page", "server/same", "server/sub/changed", "server/old/page", "server/robots.txt"})
+    WriteAll(file, file[0] == 'l' && std::string(file).ends_with("changed") ? "other" : "text");
+  std::filesystem::create_directories("server/empty");
+  const std::string before = Tree("server/.");
+  EXPECT_THAT(RunWith(compare), EndsWith("! /new [Changed]\r\n/new/page [Changed]\r\n/sub/changed [Changed]\r\n/old/page [Orphaned]\r\n"
+                                         "/old [Orphaned]\n! Total Differences [5]\nfailed"));
+  EXPECT_EQ(Tree("server/."), before);
+  EXPECT_THAT(RunWith(Text::Replace(compare, "diff", "mirror")), EndsWith("ok"));
+  EXPECT_THAT(RunWith(compare), EndsWith("Total Differences [0]\nFTP Mirror Complete\nok"));
+}
+
 TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {
   Start();
   for (const char* file : {"loc/1.txt", "loc/2.txt"}) WriteAll(file, file);

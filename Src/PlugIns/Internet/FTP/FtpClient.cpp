@@ -424,16 +424,22 @@ std::optional<int64_t> TFtpClient::ModifiedTime(const std::string& path) {
   return reply.Code == 213 ? ParseTime(std::string(Text::Trim(reply.Text()))) : std::nullopt;
 }
 
+static std::optional<TFtpEntry> FactsIn(const TFtpReply& reply) {
+  for (const std::string& line : reply.Lines) {
+    if (const auto entry = line.starts_with(' ') ? ParseFacts(line.substr(1)) : std::nullopt) return entry;
+  }
+  return {};
+}
+
 // Some servers know MLST without saying so.
 std::optional<TFtpEntry::TKind> TFtpClient::KindOf(const std::string& path) {
   const TFtpReply reply = Send("MLST " + path);
   if (reply.Code / 10 == 50) return {};
-  for (const std::string& line : reply.Lines) {
-    const auto entry = line.starts_with(' ') ? ParseFacts(line.substr(1)) : std::nullopt;
-    if (entry) return entry->Kind;
-  }
-  return TFtpEntry::Other;
+  const auto entry = FactsIn(reply);
+  return entry ? entry->Kind : TFtpEntry::Other;
 }
+
+std::optional<TFtpEntry> TFtpClient::FactsOf(const std::string& path) { return FactsIn(Send("MLST " + path)); }
 
 void TFtpClient::SetModifiedTime(const std::string& path, int64_t time) {
   Require((Has("MFMT") ? "MFMT " : "MDTM ") + FormatTime(time) + " " + path, 2);

@@ -95,6 +95,7 @@ class TFtpClient {
   std::optional<int64_t> SizeOf(const std::string& path);           // nothing when the server names none
   std::optional<int64_t> ModifiedTime(const std::string& path);     // likewise
   std::optional<TFtpEntry::TKind> KindOf(const std::string& path);  // nothing when the server can't tell, Other when it doesn't want to
+  std::optional<TFtpEntry> FactsOf(const std::string& path);        // what the list of its folder says of it; nothing without MLST
   bool CanSetModifiedTime() const { return Has("MFMT") || Has("MDTM"); }
   void SetModifiedTime(const std::string& path, int64_t time);
   uint32_t ChecksumOf(const std::string& path);  // CRC32

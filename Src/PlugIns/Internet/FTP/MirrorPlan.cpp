@@ -130,12 +130,15 @@ bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target
   if (FOptions.CheckSize && from.Size != to.Size) return true;
   // After a power cut a copy can have its date already, but not all of its content.
   const bool hasOtherSize = FOptions.KeepsSizes && from.Size != to.Size && std::min(from.Size, to.Size) >= 0;
-  if (FOptions.CheckDate && (IsNewer(from, to) || (hasOtherSize && from.Modified == to.Modified))) return true;
+  const bool isNewer = FOptions.CheckDate && IsNewer(from, to) && !(FRules.IsSameDate && FRules.IsSameDate(from, to));
+  if (isNewer || (FOptions.CheckDate && hasOtherSize && from.Modified == to.Modified)) return true;
   if (FOptions.CheckSum) {
     const auto there = FTarget.Checksum(target);
     const auto here = there ? FSource.Checksum(source) : std::nullopt;
     if (here) return *here != *there;
   }
+  const bool isOlder = from.Modified >= 0 && from.Modified < to.Modified;
+  if (isOlder && FRules.IsOlderVersion && FRules.IsOlderVersion(target, from, to)) return true;
   const bool isLateClock = from.Modified < to.Modified && from.Modified - FOptions.SourceClock > to.Modified;
   const bool isDoubtful = !FOptions.CheckSize && (hasOtherSize || (FOptions.CheckDate && isLateClock));
   if (isDoubtful && FRules.OnDoubt) FRules.OnDoubt(source);

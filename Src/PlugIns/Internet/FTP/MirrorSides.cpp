@@ -68,7 +68,7 @@ TRemoteSide::TPlace TRemoteSide::PlaceOf(const std::string& folder, bool isToGo)
   if (!IsSamePlace(client.CurrentFolder(), path)) return Elsewhere;
   const auto kind = client.KindOf(path);
   if (kind == TFtpEntry::Link) return Elsewhere;
-  if (isToGo) {
+  if (isToGo && !FNeeds.ReadOnly) {
     client.ChangeFolder(FRoot);
     const TFtpReply reply = client.Send("RMD " + path);
     return reply.Code / 100 == 2 ? Gone : reply.IsNoFolder() ? Elsewhere : Here;

@@ -24,6 +24,7 @@ class TRemoteSide : public IMirrorSide {
   struct TNeeds {
     bool ExactTimes = false;  // one question more for each file where the server's list has them only roughly
     bool LocalNames = false;  // the files are to come to this machine
+    bool ReadOnly = false;    // nothing may be tried on what is there
     std::function<void(const std::string& folder)> OnList;
     std::function<void(const std::string& folder)> OnHiddenLink;  // perhaps it is one: nothing is to be deleted in it
   };

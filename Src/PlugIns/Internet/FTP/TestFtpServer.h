@@ -11,7 +11,7 @@ namespace Brantex::Test {
 // stays), "says:552 STOR" (likewise, but half of the new file stays), "renames" (stores no blanks in names), "hides" (calls links what they
 // lead to), "tells" (does so to who has entered, too, but not to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut"
 // (ends data without a word of TLS, that of the file "half" too early), "climbs" (lists "../up"), "dots" (lists each folder itself, too,
-// but for "locked", of which it shows nothing), "slow" (waits before it answers a transfer), "early" (sends half of each file), "injects" (an answer before TLS begins).
+// but for "locked", of which it shows nothing), "dates:t // 60 * 60" (what a file gets that is to have the date t; None leaves it its own), "slow" (waits before it answers a transfer), "early" (sends half of each file), "injects" (an answer before TLS begins).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -118,6 +118,13 @@ if 'dots' in options:
             if not folder.endswith('/locked'):
                 yield b'type=cdir; .\r\n'
                 yield from AbstractedFS.format_mlsx(self, folder, *rest, **more)
+    Handler.abstracted_fs = Files
+for rule in [o[6:] for o in options if o.startswith('dates:')]:
+    class Files(AbstractedFS):
+        def utime(self, path, t):
+            t = eval(rule)
+            if t is not None:
+                os.utime(path, (t, t))
     Handler.abstracted_fs = Files
 if 'hides' in options:
     Handler.abstracted_fs = type('Files', (AbstractedFS,), {'lstat': lambda self, path: os.stat(path)})

@@ -114,9 +114,10 @@ bool TBaseWaitAction::GaveUp() {
       result = !fail.ToBool();
     }
   }
-  if (result) LogInfo("(Skipping child actions.)");
-  else LogError("(Failing.)");
-  return result;
+  if (result) return LogInfo("(Skipping child actions.)"), true;
+  if (const std::string aim = GetAim(); !aim.empty()) LogError(aim + " Timed out after " + std::to_string(ElapsedSeconds()) + " seconds.");
+  LogError("(Failing.)");
+  return false;
 }
 
 bool TBaseWaitAction::Succeeded() {

@@ -24,6 +24,7 @@ class TBaseWaitAction : public TMwAction {
   bool FailIfTimedOut = true;
 
  protected:
+  virtual std::string GetAim() const { return {}; }  // what it waits for, as a sentence: who only hears of the failure needs it
   virtual void InitialiseWaitFunction() {}
   virtual bool PollWaitCondition() = 0;  // true when the wait is over; runs on the action's thread
   virtual void FinalizeWaitFunction() {}

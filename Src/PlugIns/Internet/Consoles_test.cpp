@@ -43,7 +43,7 @@ TEST_F(TConsoleActionsTest, WhatDoesNotComeInTimeFailsWhenItMust) {
   const std::string action = "telnet.client host=127.0.0.1 port=" + server.Port() + "\n  telnet.scriptitem waitfor=never waittimeout=100 ";
   EXPECT_THAT(Log(action + "failiftimedout=true\n"), EndsWith("STATUS: Timed out waiting for \"never\"\nfailed"));
   EXPECT_THAT(Log(action), EndsWith("STATUS: Timed out waiting for \"never\"\n\nok"));
-  EXPECT_EQ(Log(action + "enabled=false"), "failed");
+  EXPECT_EQ(Log(action + "enabled=false"), "! No line of the script is enabled\nfailed");
   const auto start = std::chrono::steady_clock::now();
   Run(action + "\n  telnet.scriptitem waitfor=never waittimeout=60000", [](TProjectRunner& runner) {
     AwaitAction(runner);

@@ -71,6 +71,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   THttpAnswer Send(THttpSession& session, THttpCall call, const THttpSession::TReceiver& receive);
 
   TFileSpec FFile;
+  std::string FShownAddress;           // who only hears of a failure needs it
   std::string FTarget, FNameVariable;  // of this run: a file or a variable, and the variable that is told the file's name
   int FResponseCode = 0;
   std::chrono::steady_clock::time_point FStarted;

@@ -23,7 +23,8 @@ bool TTelnetClientAction::Execute() {
   if (!Expand("Password", Password, FPassword, MayBeEmpty)) return false;
   host = CheckedHost(host);
   FUserName = Text::Trim(FUserName);
-  if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; })) return false;
+  if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; }))
+    return FailWith(*this, {"No line of the script is enabled"});
   KeepSecret(Readable(FPassword));  // as the console's echo of it is logged
   FReceived.clear();
   FUnlogged.clear();

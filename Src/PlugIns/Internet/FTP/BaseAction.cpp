@@ -31,7 +31,7 @@ void TFTPBaseAction::Terminate() {
 
 bool TFTPBaseAction::EnsureConnected(TFTPConnectObject& connection) {
   if (connection.IsConnected()) return true;
-  if (!AutoReConnect) return FailWith(*this, {"Not connected"});
+  if (!AutoReConnect) return FailWith(*this, {"Connection: " + ConnectionName, "Not connected"});
   LogInfo("Not connected, attempting auto reconnect");
   try {
     connection.Reconnect();

@@ -48,7 +48,8 @@ bool TFTPCreateDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   } catch (const Exception& e) {
     return FailWith(*this, {"Directory creation failed: " + name, e.Message()});
   }
-  if (!NoFailIfDirExists) return FailWith(*this, {"Directory already exists\r\nnofailifdirexists = true allows that"});
+  if (!NoFailIfDirExists)
+    return FailWith(*this, {"Directory creation failed: " + name, "Directory already exists\r\nnofailifdirexists = true allows that"});
   return LogInfo("Directory already exists"), true;
 }
 
@@ -143,7 +144,7 @@ bool TFTPGetFileSizeAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (!Expand("File name", FileName, name)) return false;
   return Attempt("Get file size failed.", [&] {
     const auto size = connection.Client().SizeOf(name);
-    if (!size) throw Exception("The server names no size: there may be no such file.");
+    if (!size) throw Exception("The server names no size of " + name + ": there may be no such file.");
     if (*size == 0) throw Exception("The file is empty: " + name);
     if (!MwVariable.empty()) Store(MwVariable, *size);
     LogSuccess(name + " is " + std::to_string(*size) + " bytes");

@@ -24,16 +24,19 @@ void TFTPWaitForFileAction::InitialiseWaitFunction() {
   try {
     Acquire();
     EnsureConnected();
-    static constexpr const char* kAims[] = {"exist.", "not exist.", "change.", "stop changing."};
-    const std::string text = "Waiting for file " + FFile + " to " + kAims[int(WaitType)];
-    LogInfo(text);
-    SendProgress(text, 0);
+    LogInfo(GetAim());
+    SendProgress(GetAim(), 0);
     if (WaitType == TFTPWaitType::wfFileStoppedChanging) FLast = {-50, 0};  // the first look can't count as the second
     if (WaitType == TFTPWaitType::wfFileChanged) FLast = ReadState("Failed to get initial file details : ");
   } catch (...) {
     FinalizeWaitFunction();
     throw;
   }
+}
+
+std::string TFTPWaitForFileAction::GetAim() const {
+  static constexpr const char* kAims[] = {"exist.", "not exist.", "change.", "stop changing."};
+  return "Waiting for file " + FFile + " to " + kAims[int(WaitType)];
 }
 
 void TFTPWaitForFileAction::Acquire() {

@@ -23,6 +23,7 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
   bool FailIfDoesntExist = false, AutoReConnect = false;
 
  protected:
+  std::string GetAim() const override;
   void InitialiseWaitFunction() override;
   bool PollWaitCondition() override;
   void FinalizeWaitFunction() override;

@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
@@ -32,7 +33,7 @@ bool TSFTPBaseAction::Execute() {
 
 bool TSFTPBaseAction::EnsureConnected(TSFTPConnectionObject& connection) {
   if (connection.IsConnected()) return true;
-  if (!AutoReConnect) return LogError("Not connected"), false;
+  if (!AutoReConnect) return FailWith(*this, {"Connection: " + ConnectionName, "Not connected"});
   LogInfo("Not connected, attempting auto reconnect");
   try {
     connection.Connect();

@@ -1,0 +1,54 @@
+#include "Hosts/Editor/VariablesRoom.h"
+
+#include "Hosts/Editor/ProjectForms.h"
+
+namespace Brantex {
+
+TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
+  FSpace.Left->Add(FVariables, 150);
+  FVariables->OnChange = [this](const std::string& old, const std::string& name, const std::string& value) {
+    ChangeVariable(old, name, [&] { old.empty() ? FSpace.Document->AddVariable(name, value) : FSpace.Document->SetVariable(name, value); });
+  };
+  FVariables->OnRemove = [this](const std::string& name) {
+    FSpace.Change([&] { FSpace.Document->RemoveVariable(name); });
+    Show();
+  };
+  FVariables->OnSettings = [this](const std::string& name) { EditVariable(name); };
+  FSpace.Pages->OnNewVariable = [this](const std::string& name) {
+    const bool isNew = FSpace.Change([&] { FSpace.Document->AddVariable(name, {}); });
+    Show();
+    return isNew;
+  };
+  FSpace.Pages->OnShowVariables = [this] { FVariables->BeginNew(); };
+}
+
+void TVariablesRoom::Show() {
+  if (FSpace.HaltedAt) FVariables->ShowValues(*FSpace.HaltedAt);
+  else FVariables->Show(FSpace.Document->Project()->GetVariables()->Variables());
+}
+
+void TVariablesRoom::ShowVariables() {
+  const QWidget* field = QApplication::focusWidget();
+  if (field == FVariables || !FVariables->isAncestorOf(field)) Show();  // not while somebody writes there
+}
+
+void TVariablesRoom::EditVariable(const std::string& name) {
+  PVariableNameSpace names = FSpace.Document->Project()->GetVariables();
+  TVariableForm form(names, names->GetVariable(name));
+  if (!TPageView::ShowDialog(&FSpace.Window, form)) return;
+  ChangeVariable(name, form.Find("edtName").Text(), [&] { form.Store(); });
+}
+
+// Another name reaches all that uses the variable, in the same step.
+void TVariablesRoom::ChangeVariable(const std::string& oldName, const std::string& name, const std::function<void()>& change) {
+  std::vector<std::string> left;
+  FSpace.Change([&] {
+    if (!oldName.empty()) left = FSpace.Document->RenameVariable(oldName, name);
+    change();
+  });
+  if (oldName.empty() || oldName == name) Show();
+  else FSpace.ShowProject(FSpace.ChosenID());
+  FSpace.ShowLeft(left);
+}
+
+}  // namespace Brantex

@@ -127,11 +127,16 @@ struct TBlock {
   }
 };
 
+std::optional<TBlock> FirstLanguageOf(const TBlock& root) {
+  auto languages = root.Child("VarFileInfo");
+  auto first = languages ? languages->Child("Translation") : std::nullopt;
+  return first && first->Value.size() >= 4 ? first : std::nullopt;
+}
+
 // The texts of the first language.
 std::optional<TBlock> TextsOf(const TBlock& root) {
-  auto languages = root.Child("VarFileInfo"), texts = root.Child("StringFileInfo");
-  auto first = languages ? languages->Child("Translation") : std::nullopt;
-  if (!first || !texts || first->Value.size() < 4) return {};
+  auto first = FirstLanguageOf(root), texts = root.Child("StringFileInfo");
+  if (!first || !texts) return {};
   return texts->Child(Format("%.4x%.4x", {int(Word(first->Value, 0)), int(Word(first->Value, 2))}));
 }
 
@@ -189,6 +194,7 @@ TVersionRec TVersionInfo::GetVersion(std::string_view fileName, const std::funct
     const TBlock root = TBlock::Read(bytes, 0, end);
     if (root.Value.size() < 52) tell("Can't read fixed file information (VerQueryValue returned false)");
     else ReadFixedPart(root, version);
+    if (const auto first = FirstLanguageOf(root)) version.Language = int(Word(first->Value, 0));
     auto texts = TextsOf(root);
     for (auto& [name, field] :
          {std::pair("FileDescription", &TVersionRec::FileDescription), std::pair("InternalName", &TVersionRec::InternalName),

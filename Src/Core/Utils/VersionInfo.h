@@ -13,6 +13,7 @@ struct TVersionRec {
   int MajorVersion = 0, MinorVersion = 0, ReleaseVersion = 0, BuildVersion = 0;
   std::string CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks, OriginalFilename, ProductName, ProductVersion,
       Comments;
+  int Language = 0;  // of these texts, as Windows numbers them: 1033 is American English
   bool Loaded = false;
 };
 

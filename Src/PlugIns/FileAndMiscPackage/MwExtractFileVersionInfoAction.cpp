@@ -3,9 +3,25 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/VersionInfo.h"
+#include "Platform/Format.h"
 
 namespace Brantex {
 namespace {
+
+// By the lower ten bits of the number that Windows has for a language; the others tell the country.
+std::string LanguageName(int number) {
+  static constexpr std::pair<int, const char*> kLanguages[] = {
+      // clang-format off
+      {0x00, "Neutral"}, {0x01, "Arabic"}, {0x02, "Bulgarian"}, {0x03, "Catalan"}, {0x04, "Chinese"}, {0x05, "Czech"}, {0x06, "Danish"}, {0x07, "German"},
+      {0x08, "Greek"}, {0x09, "English"}, {0x0A, "Spanish"}, {0x0B, "Finnish"}, {0x0C, "French"}, {0x0D, "Hebrew"}, {0x0E, "Hungarian"}, {0x10, "Italian"},
+      {0x11, "Japanese"}, {0x12, "Korean"}, {0x13, "Dutch"}, {0x14, "Norwegian"}, {0x15, "Polish"}, {0x16, "Portuguese"}, {0x18, "Romanian"},
+      {0x19, "Russian"}, {0x1B, "Slovak"}, {0x1D, "Swedish"}, {0x1E, "Thai"}, {0x1F, "Turkish"}, {0x21, "Indonesian"}, {0x22, "Ukrainian"},
+      {0x24, "Slovenian"}, {0x25, "Estonian"}, {0x26, "Latvian"}, {0x27, "Lithuanian"}, {0x2A, "Vietnamese"}, {0x39, "Hindi"},
+      // clang-format on
+  };
+  const auto found = std::ranges::find(kLanguages, number & 0x3FF, [](const auto& language) { return language.first; });
+  return found == std::end(kLanguages) ? Format("0x%.4x", {number}) : found->second;
+}
 
 std::string ValueOf(const std::string& entry, const std::string& path, const TVersionRec& version) {
   static constexpr std::pair<const char*, std::string TVersionRec::*> kEntries[] = {{"FileVersion", &TVersionRec::FileVersion},
@@ -24,7 +40,13 @@ std::string ValueOf(const std::string& entry, const std::string& path, const TVe
   }
   if (TRegularExpression("file\\s*version", {RegExOption::IgnoreCase}).IsMatch(entry)) return version.FileVersion;
   if (TRegularExpression("product\\s*version", {RegExOption::IgnoreCase}).IsMatch(entry)) return version.ProductVersion;
-  return TVersionInfo::GetCustomValue(path, entry);
+  const std::string custom = TVersionInfo::GetCustomValue(path, entry);
+  if (!custom.empty()) return custom;
+  const std::string plain = Text::Same(entry, "Company") ? "CompanyName" : Text::Replace(entry, " ", "");  // as people write them
+  for (const auto& [name, field] : kEntries) {
+    if (Text::Same(plain, name)) return version.*field;
+  }
+  return Text::Same(plain, "Language") ? LanguageName(version.Language) : std::string();
 }
 
 }  // namespace

@@ -610,6 +610,8 @@ TEST_F(TProgramActionsTest, VersionTextsGoIntoVariables) {
   EXPECT_THAT(Log(extract + "\"FileVersion=X\\nfile VERSION=Y\"", variables), EndsWith("Version information successfully retrieved\nok"));
   EXPECT_THAT(Variable("X"), testing::MatchesRegex("[0-9]+\\.[0-9]+\\.[0-9]+\\.[0-9]+"));
   EXPECT_EQ(Variable("X"), Variable("Y"));
+  Log(extract + "\"Product Name=X\\nLanguage=Y\"", variables);
+  EXPECT_EQ(Variable("X") + " " + Variable("Y"), "Tool English") << "as people write them";
   EXPECT_THAT(Log(extract + "Nothing=Y ignoreifnotfound=false", variables),
               EndsWith("! Version Information Nothing not found\n! Getting file version information failed\nfailed"));
   EXPECT_EQ(Variable("Y"), "old");

@@ -13,6 +13,11 @@ class TPropertyPages;
 // The variables that an action sees: first the project's own, then the many of the machine.
 std::vector<std::string> VariableNames(TMwAction& action, bool onlyToSet, TVariableTypes types = {});
 
+// The project's action lists in a drop-down list, behind an empty entry: gives their IDs in the same order. The chosen one may be named
+// otherwise, or be gone.
+std::vector<std::string> OfferLists(TControl& control, const TMwAction& action, const std::string& chosen);
+const std::string& ChosenID(const TControl& control, const std::vector<std::string>& ids);
+
 // A page of an action's settings: its controls are bound to the action's published properties.
 class TPropertyPage : public TPage {
  public:

@@ -48,7 +48,7 @@ static const TActionTypeRow kActionTypes[] = {
     Row<TRunActionListAction>("Flow Control", "RUNACTIONLIST"),
     Row<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST"),
     Row<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION"),
-    Row<TExportLogAction>("Corvane IDE", "EXPORTLOG"),
+    Row<TExportLogAction>("Corvane IDE", "EXPORTLOG", "TExportLogPage"),
     Row<TMwTryAction>("Flow Control", "TRYACTION"),
     Row<TMwExceptAction>("Flow Control", "CATCHACTION"),
     Row<TMwFinallyAction>("Flow Control", "FINALLYACTION"),
@@ -121,7 +121,7 @@ void RegisterCoreActions() {
   };
   static bool registered = false;
   if (std::exchange(registered, true)) return;
-  RegisterActionTypes(kActionTypes, false);
+  RegisterActionTypes(kActionTypes, true);  // what host it is for isn't known yet
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection, TMwListObject>();
   TMwListTypeRegistry::RegisterListClass(TMwListObject::Class());
   TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered

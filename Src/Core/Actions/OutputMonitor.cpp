@@ -147,12 +147,14 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
 const TClass& TMwActionOutputMonitor::Class() {
   static const TClass& info = Describe<TMwActionOutputMonitor, TSerializableObject>("TMwActionOutputMonitor")
       .StoredAs("action.outputmonitor")
-      .Published<&TMwActionOutputMonitor::MatchMode>("MatchMode").Default(TMonitorMatchMode::mmString).Help("What matchstring is")
-      .Published<&TMwActionOutputMonitor::Behaviour>("Behaviour").Default(TMonitorBehaviour::mbFailIfFound).Help("What follows from a match")
-      .Published<&TMwActionOutputMonitor::MatchString>("MatchString").Help("What to look for in each line")
-      .Published<&TMwActionOutputMonitor::CaseSensitive>("CaseSensitive").Default(false).Help("Whether capital letters must match")
-      .Published<&TMwActionOutputMonitor::WholeWords>("WholeWords").Default(false).Help("Whether only whole words count")
-      .Published<&TMwActionOutputMonitor::VariableName>("VariableName").Help("Gets the matches or their number");
+      .Published<&TMwActionOutputMonitor::MatchString>("MatchString").Caption("Text").Help("What to look for in each line that the action says")
+      .Published<&TMwActionOutputMonitor::MatchMode>("MatchMode").Default(TMonitorMatchMode::mmString).Caption("What that text is")
+      .Published<&TMwActionOutputMonitor::CaseSensitive>("CaseSensitive").Default(false).Caption("Capital letters must match")
+      .Published<&TMwActionOutputMonitor::WholeWords>("WholeWords").Default(false).Caption("Only whole words count")
+          .Help("A regular expression says so itself").Needs("matchmode!=mmRegex")
+      .Published<&TMwActionOutputMonitor::Behaviour>("Behaviour").Default(TMonitorBehaviour::mbFailIfFound).Caption("What follows from a match")
+      .Published<&TMwActionOutputMonitor::VariableName>("VariableName").Caption("Variable")
+          .Help("Gets the matches or their number. Where nothing matches it keeps the value that it has; only their number becomes 0.");
   return info;
 }
 

@@ -306,7 +306,7 @@ void TDocument::SettingsChanged(const PAction& action, const std::string& name) 
   if (!length) return Changed(action->GetObjectID());
   const std::string text = TDSLWriter::WriteObject(Project(), *action, FText.find_first_not_of(' ', at) - at);
   if (FText.compare(at, length, text) == 0) return;
-  if (name != FLastChange) FUndo.push_back({at, 0, FText.substr(at, length), action->GetObjectID()});
+  if (name != FLastChange || name.empty()) FUndo.push_back({at, 0, FText.substr(at, length), action->GetObjectID()});
   FUndo.back().Length = text.size();
   FRedo.clear();
   FLastChange = name;

@@ -810,10 +810,10 @@ int TPageView::Choose(const std::vector<std::string>& items) {
 
 bool TPageView::ShowForm(TForm& form) {
   form.SetOpener(&FPage);
-  return ShowDialog(this, form, Variables);
+  return ShowDialog(this, form, Variables, OnNewVariable);
 }
 
-bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& variables) {
+bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& variables, const TNewVariable& onNewVariable) {
   QDialog dialog(parent);
   dialog.setWindowTitle(Q(form.PageName()));
   auto* layout = new QVBoxLayout(&dialog);
@@ -826,6 +826,7 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
   }
   view->setMinimumWidth(width);
   view->Variables = variables;
+  view->OnNewVariable = onNewVariable;
   auto *problem = Label({}, "bad"), *help = Label({}, "faint");
   help->setFixedHeight(3 * help->fontMetrics().height());
   help->setAlignment(Qt::AlignTop);

@@ -8,7 +8,7 @@ namespace Brantex {
 class TPagesPane : public QWidget {
  public:
   TPagesPane();
-  std::function<void(const std::string& change)> OnChange;  // equal ones in a row are one step back
+  std::function<void(const std::string& change)> OnChange;  // equal ones in a row are one step back, but for those without a name
   std::function<void()> OnLeave, OnShowVariables;
   std::function<bool(const std::string& name)> OnNewVariable;
 

@@ -34,6 +34,7 @@
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/References.h"
+#include "Core/Variables/GlobalNamespaceManager.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {
@@ -73,6 +74,7 @@ class TProjectCheck::TChecker {
       if (!complaining.contains(action)) CheckRequired(action);
     }
     CheckLists();
+    CheckNamesOfSystem();
     if (!FWithoutEffect.empty())
       Warn({}, nullptr, {}, "These settings have no effect here: " + Text::Join({FWithoutEffect.begin(), FWithoutEffect.end()}, ", "));
     for (const auto& [kind, seen] : FWarnings) {
@@ -172,6 +174,17 @@ class TProjectCheck::TChecker {
     action->GetVariablesList(known, true);
     known.Lines().insert(known.Lines().end(), FDefined.begin(), FDefined.end());
     Add(action, property, "names no variable:" + QuotedWithGuess(name, known.Lines()) + hint);
+  }
+
+  void CheckNamesOfSystem() {
+    const PVariableNameSpace own = FInstance->GetProject()->GetVariables(), system = own->ResolveNamespace(TVariableScope::vtSystem);
+    for (const PVariable& variable : own->Variables()) {
+      const std::string name = variable->GetName();
+      if (!system || !system->ContainsVariable(name)) continue;
+      Warn("system's " + name, nullptr, "The variable " + name,
+           IsSetByRuns(name) ? "has the name of one of the system's: each run overwrites its value"
+                             : "hides the one of that name which the system has");
+    }
   }
 
   void CheckBranches(const PAction& action) {

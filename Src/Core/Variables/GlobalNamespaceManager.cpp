@@ -56,49 +56,44 @@ void TGlobalVariablesNamespaceManager::AddSystemVariables() {
     FSystemVariables->AddSystemVariable(name, value, comment);
   };
   FSystemVariables->AddVariable("SYSDIR", "System", TVariableType::btVariant, "", TPathUtils::GetSysDirectory(), false, false, false, "",
-                                "The Windows System Directory, eg. \"D:\\WINNT\\System32\"");
-  add("DOSCMD", "/bin/sh", "The full path to the Windows Command Shell (DOS command interpreter). This is used internally by Corvane");
-  add("IS64BITOS", sizeof(void*) == 8 ? "True" : "False", "Boolean - True if Corvane is running on a 64bit OS");
+                                "The folder of the system's programs");
+  add("DOSCMD", "/bin/sh", "The shell that runs commands");
+  add("IS64BITOS", sizeof(void*) == 8 ? "True" : "False", "Whether the system has 64 bits: True or False");
   std::string programFiles = Environment::Get("ProgramFiles"), programFiles64 = Environment::Get("ProgramW6432");
   std::string programFiles86 = Environment::Get("ProgramFiles(x86)");
   const auto addFolder = [&](const char* name, const std::string& folder, const char* comment) {
     if (!folder.empty()) add(name, folder, comment);  // an empty one would make "%PROGRAMFILESX64%/tool" a path below "/"
   };
   addFolder("PROGRAMFILESX64", programFiles64.empty() ? programFiles : programFiles64,
-            "String - the value of the 64bit Program files on 64bit OS, same as PROGRAMFILESX86 on 32bit OS");
+            "The folder that the environment names as ProgramW6432");
   addFolder("PROGRAMFILESX86", programFiles86.empty() ? programFiles : programFiles86,
-            "String - the value of the 32bit Program files on 64bit OS, same as PROGRAMFILESX64 on 32bit OS");
-  add("ISINCLUDEDPROJECT", "False",
-      "Boolean - True if the current project is being run as a child project via the \"Include Corvane Project\" action");
-  add("CVCALLINGPROJECT", "", "String - The name of the project which called this one. Blank if this is not an included project.");
-  add("CVCALLINGTARGETID", "", "String - The id of the calling target. Blank if this is not an included project.");
-  add("ISAUTORUN", "False",
-      "Boolean - True if the build is being run automatically from the /r IDE command line parameter, or if the project is being run under "
-      "VIZUZ.EXE");
-  add("ISCONSOLE", "False", "Boolean - True if the build is being run from the console under VIZUZ.EXE");
-  add("ISINTERACTIVE", "True", "Boolean - True if the build is being run under the Corvane IDE");
-  add("RUNTYPE", "0",
-      "When running in the IDE, specifies the type of run. Possible values are script constants btFull [full run], btFromCurrent [run from "
-      "current action], "
-      "btSelected [only selected actions] or btSelectedAndChilren [selected actions and child actions]");
-  add("CORVANEDIR", TPathUtils::GetAppPath(), "The directory in which Corvane is installed");
-  add("PROJECTDIR", "", "The directory where the currently running Corvane project is located");
-  add("PROJECTEXT", "", "The extension of the currently running Corvane project.");
-  add("CVPROJECT", "", "The full path to the currently running Corvane project file");
-  add("IGNOREDERRORS", "0", "Integer - The number of ignored actions in error for projects that share variable namespaces");
-  add("ERRORCOUNT", "0", "Integer - The number of actions in error for projects that share variable namespaces");
-  add("CVIGNOREDRUNERRORS", "0", "Integer - The number of ignored actions in error during the build");
-  add("CVRUNERRORS", "0", "Integer - The number of actions in error during the build");
-  add("PROJECTFILE", "", "The file name, without extension, of the currently running Corvane project file");
-  add("PROJECTFILENAME", "", "The full file name of the currently running Corvane project file");
-  add("CVISELEVATED", TOSInfo::IsElevated() ? "-1" : "0", "Is Corvane running elevated.");
+            "The folder that the environment names as ProgramFiles(x86)");
+  add("ISINCLUDEDPROJECT", "False", "Whether another project has included this one: True or False");
+  add("CVCALLINGPROJECT", "", "The file of the project that has included this one; else empty");
+  add("CVCALLINGTARGETID", "", "The ID of the action list that has included this project; else empty");
+  add("ISAUTORUN", "False", "Whether the run was started from the command line: True or False");
+  add("ISCONSOLE", "False", "The same as ISAUTORUN");
+  add("ISINTERACTIVE", "True", "Whether the editor runs the project: True or False");
+  add("RUNTYPE", "0", "What the editor runs: 0 all, 1 from the chosen action on, 3 the chosen actions with all below them");
+  add("CORVANEDIR", TPathUtils::GetAppPath(), "The folder in which Corvane is installed");
+  add("PROJECTDIR", "", "The folder in which the project lies, without a \"/\" at its end; empty until the project is saved");
+  add("PROJECTEXT", "", "The ending of the project's file, with its dot");
+  add("CVPROJECT", "", "The whole path of the project's file");
+  add("IGNOREDERRORS", "0",
+      "How many actions have failed so far without ending the run; with those of included projects that share variables");
+  add("ERRORCOUNT", "0", "How many actions have failed so far, the ignored ones too; with those of included projects that share variables");
+  add("CVIGNOREDRUNERRORS", "0", "How many actions have failed so far in the whole run without ending it");
+  add("CVRUNERRORS", "0", "How many actions have failed so far in the whole run, the ignored ones too");
+  add("PROJECTFILE", "", "The name of the project's file without its ending");
+  add("PROJECTFILENAME", "", "The name of the project's file with its ending");
+  add("CVISELEVATED", TOSInfo::IsElevated() ? "-1" : "0", "-1 when root runs the project, else 0");
   std::error_code unreadable;
-  add("CVSTARTINGDIR", std::filesystem::current_path(unreadable).string(), "The current directory when Corvane was launched.");
-  add("CVPROJECTFILE", "", "The file name, without extension, of the currently running Corvane project file");
-  add("CVPROJECTFILENAME", "", "The full file name of the currently running Corvane project file");
-  add("CVPROJECTDIR", "", "The directory where the currently running Corvane project is located");
-  add("CVPROJECTEXT", "", "The extension of the currently running Corvane project.");
-  add("CVVERSION", ProductVersion(), "The version of Corvane this project is running under");
+  add("CVSTARTINGDIR", std::filesystem::current_path(unreadable).string(), "The folder from which Corvane was started");
+  add("CVPROJECTFILE", "", "The same as PROJECTFILE");
+  add("CVPROJECTFILENAME", "", "The same as PROJECTFILENAME");
+  add("CVPROJECTDIR", "", "The same as PROJECTDIR");
+  add("CVPROJECTEXT", "", "The same as PROJECTEXT");
+  add("CVVERSION", ProductVersion(), "The version of Corvane");
 }
 
 void TGlobalVariablesNamespaceManager::ReloadEnvironmentVariables(const PVariableNameSpace& variableNameSpace) {
@@ -117,6 +112,11 @@ TGlobalVariablesNamespaceManager& TCoreGlobalVariableNamespaceManager::Service()
 bool IsProtectedVariable(std::string_view name) {
   return IsOneOf(name, {"RUNTYPE", "CORVANEDIR", "PROJECTDIR", "CVPROJECT", "PROJECTFILE", "PROJECTFILENAME", "IGNOREDERRORS", "ERRORCOUNT",
                         "PROJECTEXT", "CVRUNERRORS", "CVIGNOREDRUNERRORS"});
+}
+
+bool IsSetByRuns(std::string_view name) {
+  return IsOneOf(
+      name, {"IGNOREDERRORS", "ERRORCOUNT", "CVIGNOREDRUNERRORS", "CVRUNERRORS", "ISAUTORUN", "ISCONSOLE", "ISINTERACTIVE", "RUNTYPE"});
 }
 
 bool IsReservedWord(std::string_view name) { return IsOneOf(name, {"Environment", "Application", "Project", "Local"}); }

@@ -29,6 +29,7 @@ TGlobalVariablesNamespaceManager& Service();  // made by the first call
 }
 
 bool IsProtectedVariable(std::string_view name);  // the system's own, which users should not write
+bool IsSetByRuns(std::string_view name);          // those of the system that count errors or say how a run was started
 bool IsReservedWord(std::string_view name);       // names of namespaces
 
 }  // namespace Brantex

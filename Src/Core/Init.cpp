@@ -53,8 +53,9 @@ void InitCore() {
   RegisterDravelinContext();
   RegisterCoreActions();
   RegisterCustomActionClasses();
-  MwMetricsRegistry().SetRegisterConstant(
-      [](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
+  MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) {
+    CoreScriptingService().RegisterConstant(name, value, "A name for SendIntegerMetric and SendStringMetric");
+  });
 }
 
 void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }

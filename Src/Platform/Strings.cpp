@@ -51,9 +51,7 @@ int TStrings::IndexOfName(std::string_view name) const {
   return -1;
 }
 
-std::string TStrings::GetText() const {
-  return FLines.empty() ? std::string() : Text::Join(FLines, LineBreak) + LineBreak;
-}
+std::string TStrings::GetText() const { return FLines.empty() ? std::string() : Text::Join(FLines, LineBreak) + LineBreak; }
 
 void TStrings::SetText(std::string_view text) {
   if (LineBreak.find_first_not_of("\r\n") == LineBreak.npos) {
@@ -163,24 +161,33 @@ void TStrings::SetSorted(bool value) {
 // clang-format off
 const TClass& TStrings::Class() {
   static const TClass& info = Describe<TStrings>("TStrings")
+      .Summary("Lines of text.")
       .Published<&TStrings::GetText, &TStrings::SetText>("Text")
+          .Help("All lines in one text. Setting it replaces them")
       .Published<&TStrings::Count>("Count")
+          .Help("The number of lines")
       .Published<&TStrings::GetDelimitedText, &TStrings::SetDelimitedText>("DelimitedText")
+          .Help("All lines in one, with Delimiter between them")
       .Published<&TStrings::GetCommaText, &TStrings::SetCommaText>("CommaText")
+          .Help("All lines in one, with commas between them")
       .Published<&TStrings::LineBreak>("LineBreak")
+          .Help("What stands between the lines in Text")
       .Published<&TStrings::GetMark<&TStrings::Delimiter>, &TStrings::SetMark<&TStrings::Delimiter>>("Delimiter")
+          .Help("What stands between the lines in DelimitedText")
       .Published<&TStrings::GetMark<&TStrings::QuoteChar>, &TStrings::SetMark<&TStrings::QuoteChar>>("QuoteChar")
+          .Help("The quotes around a line there that has blanks")
       .Published<&TStrings::GetMark<&TStrings::NameValueSeparator>, &TStrings::SetMark<&TStrings::NameValueSeparator>>("NameValueSeparator")
-      .Method<&TStrings::Add>("Add", {"value"})
-      .Method<&TStrings::IndexOf>("IndexOf", {"S"})
-      .Method<&TStrings::IndexOfName>("IndexOfName", {"Name"})
-      .Method<&TStrings::Clear>("Clear")
-      .Method<&TStrings::Delete>("Delete", {"index"})
-      .Method<&TStrings::Insert>("Insert", {"Index", "S"})
-      .Indexed<&TStrings::Get, &TStrings::Put>("Strings", true)
-      .Indexed<&TStrings::GetValue, &TStrings::SetValue>("Values")
-      .Indexed<&TStrings::GetName, &TStrings::IgnoreName>("Names")
-      .Indexed<&TStrings::GetValueFromIndex, &TStrings::SetValueFromIndex>("ValueFromIndex");
+          .Help("What parts name and value in a line: =")
+      .Method<&TStrings::Add>("Add(line): Adds a line, and gives its number")
+      .Method<&TStrings::IndexOf>("IndexOf(line): The number of the line, from 0; -1 when there is none")
+      .Method<&TStrings::IndexOfName>("IndexOfName(name): The number of the line name=value; -1 when there is none")
+      .Method<&TStrings::Clear>("Clear(): Takes all lines away")
+      .Method<&TStrings::Delete>("Delete(index): Takes a line away; the first is 0")
+      .Method<&TStrings::Insert>("Insert(index, line): Puts a line before this one")
+      .Indexed<&TStrings::Get, &TStrings::Put>("Strings(index): A line; the first is 0. The list itself does the same: list(0)", true)
+      .Indexed<&TStrings::GetValue, &TStrings::SetValue>("Values(name): The value in the line name=value; empty when there is none. Setting it adds the line")
+      .Indexed<&TStrings::GetName, &TStrings::IgnoreName>("Names(index): The name in a line name=value")
+      .Indexed<&TStrings::GetValueFromIndex, &TStrings::SetValueFromIndex>("ValueFromIndex(index): The value in a line name=value, by its number");
   return info;
 }
 

@@ -13,10 +13,15 @@ void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { 
 // clang-format off
 const TClass& TActionStatusMessageScriptImpl::Class() {
   static const TClass& info = Describe<TActionStatusMessageScriptImpl>("TActionStatusMessageScriptImpl")
+      .Summary("A line on its way to the log.")
       .Published<&TActionStatusMessageScriptImpl::Lines>("Lines")
+          .Help("Its text line by line")
       .Published<&TActionStatusMessageScriptImpl::GetMessageText, &TActionStatusMessageScriptImpl::SetMessageText>("MessageText").StandsForObject()
+          .Help("Its text")
       .Published<&TActionStatusMessageScriptImpl::MessageTitle>("MessageTitle")
-      .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag");
+          .Help("Has no effect")
+      .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag")
+          .Help("What it is: stInformation, stSuccess, stWarning, stError or stDebug");
   return info;
 }
 // clang-format on

@@ -243,10 +243,15 @@ bool TMwDravelinContext::LoadFromElement(const TXmlNode& context) {
 const TClass& TMwDravelinContext::Class() {
   using T = TMwDravelinContext;
   static const TClass& info = Describe<T>("TMwDravelinContext")
+      .Summary("What the build server tells of its build. Nothing of it is there in other runs.")
       .Published<&T::GetBuild>("Build")
+          .Help("The build: its number, its change sets and what has started it")
       .Published<&T::GetRepos>("Repos")
+          .Help("The repositories that the build has fetched, by name")
       .Published<&T::GetAgentProperties>("AgentProperties")
-      .Published<&T::GetIsRunningUnderDravelin>("IsRunningUnderDravelin");
+          .Help("What the server knows of this machine, by name")
+      .Published<&T::GetIsRunningUnderDravelin>("IsRunningUnderDravelin")
+          .Help("Whether a build server has started the run");
   return info;
 }
 // clang-format on

@@ -18,12 +18,18 @@ std::string TMwTriggerFileInfo::ToXMLString() const {
 // clang-format off
 const TClass& TMwTriggerFileInfo::Class() {
   static const TClass& info = Describe<TMwTriggerFileInfo>("TMwTriggerFileInfo")
+      .Summary("A file whose change has started the run.")
       .Published<&TMwTriggerFileInfo::GetFileName>("FileName")
+          .Help("Its path")
       .Published<&TMwTriggerFileInfo::GetVersion>("Version")
+          .Help("Its version in the repository")
       .Published<&TMwTriggerFileInfo::GetUserName>("UserName")
+          .Help("Who has changed it")
       .Published<&TMwTriggerFileInfo::GetComment>("Comment")
+          .Help("What was said of the change")
       .Published<&TMwTriggerFileInfo::GetAction>("Action")
-      .Method<&TMwTriggerFileInfo::ToString>("ToString");
+          .Help("What was done with it")
+      .Method<&TMwTriggerFileInfo::ToString>("ToString(): All of this in one text");
   return info;
 }
 // clang-format on
@@ -81,11 +87,15 @@ void TMwTriggerFiles::LoadFromDravelinContext(TMwDravelinContext& context) {
 // clang-format off
 const TClass& TMwTriggerFiles::Class() {
   static const TClass& info = Describe<TMwTriggerFiles>("TMwTriggerFiles")
+      .Summary("The files whose change has started the run, when a build server tells them.")
       .Published<&TMwTriggerFiles::GetCount>("Count")
+          .Help("How many there are")
       .Published<&TMwTriggerFiles::GetFileName>("FileName")
+          .Help("The file in which the build server names them")
       .Published<&TMwTriggerFiles::GetTriggerName>("TriggerName")
-      .Method<&TMwTriggerFiles::GetItem>("Item", {"index"})
-      .Method<&TMwTriggerFiles::ToString>("ToString");
+          .Help("What has started the build")
+      .Method<&TMwTriggerFiles::GetItem>("Item(index): One of them; the first is 0")
+      .Method<&TMwTriggerFiles::ToString>("ToString(): All in one text, a line for each");
   return info;
 }
 // clang-format on

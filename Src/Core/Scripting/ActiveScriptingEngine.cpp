@@ -71,41 +71,50 @@ class TMwActiveScriptEngine::TSession {
 // script whatever it does about errors.
 class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
  public:
+  CORVANE_CLASS(TWScript)
   TWScript(TMwActiveScriptEngine& engine, const PAction& action) : FEngine(engine), FAction(WrapForScript(action)) {}
-  const TClass& ClassType() const override { return FAction.ToObject()->ClassType(); }
   int GetIDOfName(std::string_view name) override {
-    if (Text::Same(name, "Arguments")) return kArguments;
-    return Text::Same(name, "Quit") ? kQuit : Text::Same(name, "Echo") ? kEcho : Action().GetIDOfName(name);
+    const int own = ScriptMembers::GetIDOfName(Class(), name);
+    return own == -1 ? Action().GetIDOfName(name) : kOwn + own;
   }
-  TMemberKind MemberKind(int id) override {
-    if (id == kArguments) return TMemberKind::Value;
-    return id == kQuit || id == kEcho ? TMemberKind::Method : Action().MemberKind(id);
-  }
+  TMemberKind MemberKind(int id) override { return id >= kOwn ? ScriptMembers::KindOf(Class(), id - kOwn) : Action().MemberKind(id); }
   std::vector<std::string> MemberNames() override { return Action().MemberNames(); }
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
-    if (id == kArguments) {
-      const auto none = New<TNoArguments>();
-      return arguments.empty() ? TVariant(none) : none->Invoke(0, kind, arguments);
-    }
-    if (id == kQuit) {
-      FEngine.FQuitCode = arguments.empty() ? 0 : arguments[0].ToInt();
-      FEngine.FEnd.request_stop();
-      throw EScriptStopped();
-    }
-    if (id == kEcho) {
-      std::vector<std::string> texts;
-      for (const TVariant& argument : arguments) texts.push_back(argument.ToText());
-      arguments = {TVariant(Text::Join(texts, " "))};
-    }
-    return Action().Invoke(id == kEcho ? Action().GetIDOfName("Echo") : id, kind, arguments);
+    return id >= kOwn ? ScriptMembers::Invoke(*this, id - kOwn, kind, arguments) : Action().Invoke(id, kind, arguments);
   }
 
  private:
-  static constexpr int kQuit = 0x7F000001, kEcho = 0x7F000002, kArguments = 0x7F000003;
+  static constexpr int kOwn = 0x7F000000;
   IDispatch& Action() const { return *dynamic_cast<IDispatch*>(FAction.ToObject().get()); }
+  std::shared_ptr<TNoArguments> GetArguments() { return New<TNoArguments>(); }
+  void Quit(std::vector<TVariant>& arguments) {
+    FEngine.FQuitCode = arguments.empty() ? 0 : arguments[0].ToInt();
+    FEngine.FEnd.request_stop();
+    throw EScriptStopped();
+  }
+  void Echo(std::vector<TVariant>& arguments) {
+    std::vector<std::string> texts;
+    for (const TVariant& argument : arguments) texts.push_back(argument.ToText());
+    arguments = {TVariant(Text::Join(texts, " "))};
+    Action().Invoke(Action().GetIDOfName("Echo"), TInvokeKind::Method, arguments);
+  }
   TMwActiveScriptEngine& FEngine;
   const TVariant FAction;
 };
+
+// clang-format off
+const TClass& TMwActiveScriptEngine::TWScript::Class() {
+  static const TClass& info = Describe<TWScript>("WScript")
+      .Summary("The action, for scripts that come from elsewhere.")
+      .Published<&TWScript::GetArguments>("Arguments")
+          .Help("There are none")
+      .ScriptMethod<&TWScript::Echo>("Echo(text, [more]): Writes a line to the log")
+      .ScriptMethod<&TWScript::Quit>("Quit([code]): Ends the script at once. Any other code than 0 fails it");
+  return info;
+}
+// clang-format on
+
+const TClass& TMwActiveScriptEngine::WScriptClass() { return TWScript::Class(); }
 
 void TMwActiveScriptEngine::SetAction(const PAction& value) {
   TMwScriptEngine::SetAction(value);

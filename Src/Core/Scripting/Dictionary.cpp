@@ -94,16 +94,20 @@ bool TDictionary::Enumerate(std::vector<TVariant>& items) {
 // clang-format off
 const TClass& TDictionary::Class() {
   static const TClass& info = Describe<TDictionary>("Dictionary")
+      .Summary("Values that are found by a key.")
       .Published<&TDictionary::GetCount>("Count")
+          .Help("The number of its entries")
       .Published<&TDictionary::GetCompareMode, &TDictionary::SetCompareMode>("CompareMode")
-      .Indexed<&TDictionary::GetItem, &TDictionary::SetItem>("Item", true)
-      .Indexed<&TDictionary::GetKey, &TDictionary::SetKey>("Key")
-      .Method<&TDictionary::Add>("Add")
-      .Method<&TDictionary::Exists>("Exists")
-      .Method<&TDictionary::Keys>("Keys")
-      .Method<&TDictionary::Items>("Items")
-      .Method<&TDictionary::Remove>("Remove")
-      .Method<&TDictionary::RemoveAll>("RemoveAll");
+          .Help("1 finds keys in any letters, 0 only as they are written. It can be set as long as there are no entries")
+      .Indexed<&TDictionary::GetItem, &TDictionary::SetItem>("Item(key): The value of a key. Reading one that is not there adds it with an empty value: ask "
+          "Exists first", true)
+      .Indexed<&TDictionary::GetKey, &TDictionary::SetKey>("Key(key): To be set: gives an entry another key")
+      .Method<&TDictionary::Add>("Add(key, item): Adds an entry; fails when there is one with this key")
+      .Method<&TDictionary::Exists>("Exists(key): Whether there is an entry with this key")
+      .Method<&TDictionary::Keys>("Keys(): All keys, in the order in which they came")
+      .Method<&TDictionary::Items>("Items(): All values, in the order in which they came")
+      .Method<&TDictionary::Remove>("Remove(key): Takes an entry away; fails when there is none with this key")
+      .Method<&TDictionary::RemoveAll>("RemoveAll(): Takes all entries away");
   return info;
 }
 

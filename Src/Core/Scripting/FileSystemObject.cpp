@@ -308,15 +308,23 @@ void TScriptPath::Delete(std::vector<TVariant>& arguments) {
 const TClass& TScriptPath::Class() {
   static const TClass& info = Describe<TScriptPath>("FileOrFolder")
       .Published<&TScriptPath::GetPath>("Path").StandsForObject()
+          .Help("The whole path")
       .Published<&TScriptPath::GetName, &TScriptPath::SetName>("Name")
+          .Help("Its name without the folder. Setting it renames")
       .Published<&TScriptPath::GetAttributes, &TScriptPath::SetAttributes>("Attributes")
+          .Help("A sum: 1 read-only, 2 hidden, 16 folder, 32 file, 1024 link. Only the first can be set")
       .Published<&TScriptPath::GetCreated>("DateCreated")
+          .Help("When it was made, or last changed where the disk does not keep that")
       .Published<&TScriptPath::GetModified>("DateLastModified")
+          .Help("When it was last changed")
       .Published<&TScriptPath::GetAccessed>("DateLastAccessed")
+          .Help("When it was last read, as far as the disk keeps that")
       .Published<&TScriptPath::GetParent>("ParentFolder")
-      .ScriptMethod<&TScriptPath::Copy>("Copy")
-      .Method<&TScriptPath::Move>("Move")
-      .ScriptMethod<&TScriptPath::Delete>("Delete");
+          .Help("The folder in which it lies")
+      .ScriptMethod<&TScriptPath::Copy>("Copy(destination, [overwrite]): Copies it to another name, or into a folder. It replaces what is there unless "
+          "overwrite is false")
+      .Method<&TScriptPath::Move>("Move(destination): Moves it to another name, or into a folder; fails when something is there")
+      .ScriptMethod<&TScriptPath::Delete>("Delete([force]): Deletes it, a folder with all that is in it. What is read-only needs force");
   return info;
 }
 // clang-format on
@@ -331,8 +339,10 @@ TVariant TScriptFile::OpenAsTextStream(std::vector<TVariant>& arguments) {
 // clang-format off
 const TClass& TScriptFile::Class() {
   static const TClass& info = Describe<TScriptFile, TScriptPath>("File")
+      .Summary("A file.")
       .Published<&TScriptFile::GetSize>("Size")
-      .ScriptMethod<&TScriptFile::OpenAsTextStream>("OpenAsTextStream");
+          .Help("In bytes")
+      .ScriptMethod<&TScriptFile::OpenAsTextStream>("OpenAsTextStream([mode], [format]): Opens it: ForReading, ForWriting, which empties it, or ForAppending");
   return info;
 }
 // clang-format on
@@ -371,9 +381,11 @@ TVariant TScriptPaths::Add(std::string name) {
 // clang-format off
 const TClass& TScriptPaths::Class() {
   static const TClass& info = Describe<TScriptPaths>("Folders")
+      .Summary("The files of a folder, or its folders, to be gone through.")
       .Published<&TScriptPaths::GetCount>("Count")
-      .Indexed<&TScriptPaths::GetItem>("Item", true)
-      .Method<&TScriptPaths::Add>("Add");
+          .Help("How many there are")
+      .Indexed<&TScriptPaths::GetItem>("Item(name): One by its name", true)
+      .Method<&TScriptPaths::Add>("Add(name): Makes a folder; a list of files can not");
   return info;
 }
 // clang-format on
@@ -397,11 +409,17 @@ TVariant TScriptFolder::CreateTextFile(std::vector<TVariant>& arguments) {
 // clang-format off
 const TClass& TScriptFolder::Class() {
   static const TClass& info = Describe<TScriptFolder, TScriptPath>("Folder")
+      .Summary("A folder.")
       .Published<&TScriptFolder::GetSize>("Size")
+          .Help("Of all files in it and below, in bytes")
       .Published<&TScriptFolder::IsRoot>("IsRootFolder")
+          .Help("Whether it is the topmost folder")
       .Published<&TScriptFolder::GetFiles>("Files")
+          .Help("The files in it, without those of its folders")
       .Published<&TScriptFolder::GetSubFolders>("SubFolders")
-      .ScriptMethod<&TScriptFolder::CreateTextFile>("CreateTextFile");
+          .Help("The folders in it")
+      .ScriptMethod<&TScriptFolder::CreateTextFile>("CreateTextFile(name, [overwrite], [unicode]): Makes a file in it to write to. It replaces one of that "
+          "name unless overwrite is false");
   return info;
 }
 // clang-format on
@@ -512,28 +530,34 @@ void TFileSystemObject::DeleteFolder(std::vector<TVariant>& arguments) {
 // clang-format off
 const TClass& TFileSystemObject::Class() {
   static const TClass& info = Describe<TFileSystemObject>("FileSystemObject")
-      .Method<&TFileSystemObject::BuildPath>("BuildPath")
-      .Method<&TFileSystemObject::GetAbsolutePathName>("GetAbsolutePathName")
-      .Method<&TFileSystemObject::GetBaseName>("GetBaseName")
-      .Method<&TFileSystemObject::GetExtensionName>("GetExtensionName")
-      .Method<&TFileSystemObject::GetFileName>("GetFileName")
-      .Method<&TFileSystemObject::GetParentFolderName>("GetParentFolderName")
-      .Method<&TFileSystemObject::GetTempName>("GetTempName")
-      .Method<&TFileSystemObject::GetDriveName>("GetDriveName")
-      .Method<&TFileSystemObject::GetSpecialFolder>("GetSpecialFolder")
-      .Method<&TFileSystemObject::FileExists>("FileExists")
-      .Method<&TFileSystemObject::FolderExists>("FolderExists")
-      .Method<&TFileSystemObject::GetFile>("GetFile")
-      .Method<&TFileSystemObject::GetFolder>("GetFolder")
-      .Method<&TFileSystemObject::CreateFolder>("CreateFolder")
-      .ScriptMethod<&TFileSystemObject::CreateTextFile>("CreateTextFile")
-      .ScriptMethod<&TFileSystemObject::OpenTextFile>("OpenTextFile")
-      .ScriptMethod<&TFileSystemObject::CopyFile>("CopyFile")
-      .ScriptMethod<&TFileSystemObject::CopyFolder>("CopyFolder")
-      .Method<&TFileSystemObject::MoveFile>("MoveFile")
-      .Method<&TFileSystemObject::MoveFolder>("MoveFolder")
-      .ScriptMethod<&TFileSystemObject::DeleteFile>("DeleteFile")
-      .ScriptMethod<&TFileSystemObject::DeleteFolder>("DeleteFolder");
+      .Summary("Files and folders: finds, reads, writes, copies and deletes them.")
+      .Method<&TFileSystemObject::BuildPath>("BuildPath(path, name): Both as one path, with one separator between them")
+      .Method<&TFileSystemObject::GetAbsolutePathName>("GetAbsolutePathName(path): The whole path of one that begins in the current folder")
+      .Method<&TFileSystemObject::GetBaseName>("GetBaseName(path): The last name without its ending: \"a\" of \"/x/a.txt\"")
+      .Method<&TFileSystemObject::GetExtensionName>("GetExtensionName(path): The ending without its dot: \"txt\" of \"/x/a.txt\"")
+      .Method<&TFileSystemObject::GetFileName>("GetFileName(path): The last name: \"a.txt\" of \"/x/a.txt\"")
+      .Method<&TFileSystemObject::GetParentFolderName>("GetParentFolderName(path): What stands before the last name: \"/x\" of \"/x/a.txt\"")
+      .Method<&TFileSystemObject::GetTempName>("GetTempName(): A name that hardly any file has. It makes no file")
+      .Method<&TFileSystemObject::GetDriveName>("GetDriveName(path): \"/\" for a whole path, else nothing: there are no drives")
+      .Method<&TFileSystemObject::GetSpecialFolder>("GetSpecialFolder(kind): 0 the folder of the system, 1 that of its programs, 2 that for temporary files")
+      .Method<&TFileSystemObject::FileExists>("FileExists(path): Whether there is a file of this name; a folder is none")
+      .Method<&TFileSystemObject::FolderExists>("FolderExists(path): Whether there is a folder of this name")
+      .Method<&TFileSystemObject::GetFile>("GetFile(path): The file; fails when there is none")
+      .Method<&TFileSystemObject::GetFolder>("GetFolder(path): The folder; fails when there is none")
+      .Method<&TFileSystemObject::CreateFolder>("CreateFolder(path): Makes a folder; fails when it is there, or when the folder around it is missing")
+      .ScriptMethod<&TFileSystemObject::CreateTextFile>("CreateTextFile(path, [overwrite], [unicode]): Makes a file to write to. It replaces one of that "
+          "name unless overwrite is false")
+      .ScriptMethod<&TFileSystemObject::OpenTextFile>("OpenTextFile(path, [mode], [create], [format]): Opens a file: ForReading, ForWriting, which empties "
+          "it, or ForAppending. A missing one fails unless create is true")
+      .ScriptMethod<&TFileSystemObject::CopyFile>("CopyFile(source, destination, [overwrite]): Copies files; the last name may be a mask such as *.txt, and "
+          "then the destination must be a folder. Fails when there are none")
+      .ScriptMethod<&TFileSystemObject::CopyFolder>("CopyFolder(source, destination, [overwrite]): Copies a folder with all that is in it to this name, or "
+          "into it where it ends in \"/\"")
+      .Method<&TFileSystemObject::MoveFile>("MoveFile(source, destination): Moves files; the last name may be a mask. Fails when something is there")
+      .Method<&TFileSystemObject::MoveFolder>("MoveFolder(source, destination): Moves a folder; fails when something is there")
+      .ScriptMethod<&TFileSystemObject::DeleteFile>("DeleteFile(path, [force]): Deletes files; the last name may be a mask. Fails when there are none; what "
+          "is read-only needs force")
+      .ScriptMethod<&TFileSystemObject::DeleteFolder>("DeleteFolder(path, [force]): Deletes a folder with all that is in it; fails when there is none");
   return info;
 }
 

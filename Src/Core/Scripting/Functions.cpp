@@ -65,7 +65,9 @@ class TScriptFileReader : public TTextStream {
 };
 
 const TClass& TScriptFileReader::Class() {
-  static const TClass& info = Describe<TScriptFileReader, TTextStream>("FileReader").Method<&TScriptFileReader::Open>("Open", {"fileName"});
+  static const TClass& info = Describe<TScriptFileReader, TTextStream>("FileReader")
+                                  .Summary("Reads a text file piece by piece.")
+                                  .Method<&TScriptFileReader::Open>("Open(path): The file to be read");
   return info;
 }
 
@@ -223,56 +225,66 @@ class TGlobalScriptFunctionsWrapper : public TObject {
 const TClass& TGlobalScriptFunctionsWrapper::Class() {
   using T = TGlobalScriptFunctionsWrapper;
   static const TClass& info = Describe<T>("TGlobalScriptFunctionsWrapper")
-      .Method<&T::BrowseForDirectory>("BrowseForDirectory", {"CurrentDir", "Title"})
-      .Method<&T::BrowseForFile>("BrowseForFile", {"InitialFile", "Filter", "Title", "DefaultExt"})
-      .Method<&T::MessageBox>("MessageBox", {"Text", "Title", "Style"})
-      .Method<&T::alert>("alert", {"Text"})
-      .ScriptMethod<&T::MsgBox>("MsgBox")
-      .ScriptMethod<&T::InputBox>("InputBox")
-      .Method<&T::MwSetCaption>("MwSetCaption", {"value"})
-      .Method<&T::GetErrorMessage>("GetErrorMessage", {"ErrorCode"})
-      .Method<&T::SetEstimatedProgressTotal>("SetEstimatedProgressTotal", {"value"})
-      .Method<&T::SetBuildStatusMethod>("SetBuildStatusMethod", {"value"})
-      .Method<&T::SetBuildStatusMethodEx>("SetBuildStatusMethodEx", {"value", "setColour", "colour", "setBold", "isBold"})
-      .Method<&T::SaveProject>("SaveProject")
-      .Method<&T::Sleep>("Sleep", {"milliseconds"})
-      .Method<&T::ExtractMajorVer>("ExtractMajorVer", {"value"})
-      .Method<&T::ExtractMinorVer>("ExtractMinorVer", {"value"})
-      .Method<&T::ExtractReleaseVer>("ExtractReleaseVer", {"value"})
-      .Method<&T::ExtractBuildVer>("ExtractBuildVer", {"value"})
-      .Method<&T::GetValueFromIniFile>("GetValueFromIniFile", {"AIniFile", "ASection", "AKey", "ADefault"})
-      .Method<&T::SetValueInIniFile>("SetValueInIniFile", {"AIniFile", "ASection", "AKey", "AValue"})
-      .Method<&T::ExpandRelativePath>("ExpandRelativePath", {"filePath", "directory"})
-      .Method<&T::ExtractRelativePath>("ExtractRelativePath", {"filePath", "basePath"})
-      .Method<&T::CanonicalizePath>("CanonicalizePath", {"filePath"})
-      .Method<&T::CanonicalizePathWithBase>("CanonicalizePathWithBase", {"basePath", "filePath"})
-      .Method<&T::MwFormatDateTime>("MwFormatDateTime", {"format", "value"})
-      .Method<&T::RunProcess>("RunProcess", {"AppPath", "AppParams", "HideWin", "MustWait", "startDir"})
-      .Method<&T::RunProcess>("ScriptRunProcess", {"AppPath", "AppParams", "HideWin", "MustWait", "startDir"})
-      .Method<&T::StrToDate>("StrToDate", {"strDate"})
-      .Method<&T::StrToDateTime>("StrToDateTime", {"strDate"})
-      .Method<&T::SetImpersonationLevel>("SetImpersonationLevel", {"proxy"})
-      .Method<&T::GetClipBoardText>("GetClipBoardText")
-      .Method<&T::CopyToClipBoard>("CopyToClipBoard", {"value"})
-      .Method<&T::NewGUID>("NewGUIDString")
-      .Method<&T::ExtractFilePath>("ExtractFilePath", {"FileName"})
-      .Method<&T::ExtractFileName>("ExtractFileName", {"FileName"})
-      .Method<&T::ExtractFileDrive>("ExtractFileDrive", {"FileName"})
-      .Method<&T::ExtractFileExt>("ExtractFileExt", {"FileName"})
-      .Method<&T::ChangeFileExt>("ChangeFileExt", {"FileName", "Extension"})
-      .Method<&T::IncludeTrailingPathDelimiter>("IncludeTrailingPathDelimiter", {"S"})
-      .Method<&T::ExcludeTrailingPathDelimiter>("ExcludeTrailingPathDelimiter", {"S"})
-      .Method<&T::ExpandFileName>("ExpandFileName", {"FileName"})
-      .Method<&T::ExpandFileName>("ExpandUNCFileName", {"FileName"})
-      .Method<&T::FileExists>("FileExists", {"FileName"})
-      .Method<&T::GetCurrentDir>("GetCurrentDir")
-      .Method<&T::SetCurrentDir>("SetCurrentDir", {"Dir"})
-      .Method<&T::EncryptString>("EncryptString", {"Value"})
-      .Method<&T::DecryptString>("DecryptString", {"Value"})
-      .Method<&T::EncryptStringWithKey>("_EncryptStringWithKey", {"algorithm", "Value", "Key"})
-      .Method<&T::DecryptStringWithKey>("_DecryptStringWithKey", {"algorithm", "Value", "Key"})
-      .Method<&T::FileToStringsObject>("FileToStringsObject", {"fileName"})
-      .Method<&T::CreateFileReader>("CreateFileReader");
+      .Method<&T::BrowseForDirectory>("BrowseForDirectory(folder, title): Asks for a folder, beginning in this one. Empty when nobody chooses any, also on "
+          "the command line")
+      .Method<&T::BrowseForFile>("BrowseForFile(file, filter, title, ending): Asks for a file, beginning with this one. Empty when nobody chooses any, also "
+          "on the command line")
+      .Method<&T::MessageBox>("MessageBox(text, title, style): Asks, and gives the answer, such as mrYES. The style is a sum: mbYESNOCANCEL + "
+          "mbICONQUESTION. Where nobody can answer, the script ends with a failure unless the style names the answer, by mbDEFBUTTON2")
+      .Method<&T::alert>("alert(text): Shows a text; on the command line the log has it")
+      .ScriptMethod<&T::MsgBox>("MsgBox(text, [style], [title], [helpFile], [topic]): The same as MessageBox, with the style before the title")
+      .ScriptMethod<&T::InputBox>("InputBox(question, [title], [text], [x], [y], [helpFile], [topic]): Asks for a text. Empty when nobody answers, also on "
+          "the command line")
+      .Method<&T::MwSetCaption>("MwSetCaption(text): Gives the editor's window another title; elsewhere it does nothing")
+      .Method<&T::GetErrorMessage>("GetErrorMessage(number): What the system says to one of its error numbers")
+      .Method<&T::SetEstimatedProgressTotal>("SetEstimatedProgressTotal(value): For hosts that show how far a run is; elsewhere it does nothing")
+      .Method<&T::SetBuildStatusMethod>("SetBuildStatusMethod(text): For hosts that show what a run does; elsewhere it does nothing")
+      .Method<&T::SetBuildStatusMethodEx>("SetBuildStatusMethodEx(text, setColour, colour, setBold, isBold): The same with a colour and bold letters")
+      .Method<&T::SaveProject>("SaveProject(): Saves the project that the editor has open; fails on the command line")
+      .Method<&T::Sleep>("Sleep(milliseconds): Waits; a stop of the run ends the wait")
+      .Method<&T::ExtractMajorVer>("ExtractMajorVer(version): The first part of a version: 1 of 1.2.3.4")
+      .Method<&T::ExtractMinorVer>("ExtractMinorVer(version): The second part of a version: 2 of 1.2.3.4; empty unless there is a third")
+      .Method<&T::ExtractReleaseVer>("ExtractReleaseVer(version): The third part of a version: 3 of 1.2.3.4")
+      .Method<&T::ExtractBuildVer>("ExtractBuildVer(version): The fourth part of a version: 4 of 1.2.3.4")
+      .Method<&T::GetValueFromIniFile>("GetValueFromIniFile(file, section, name, default): A value of an ini file. It gives the default also when there is "
+          "no such file: ask FileExists first")
+      .Method<&T::SetValueInIniFile>("SetValueInIniFile(file, section, name, value): Writes a value to an ini file, which is made when it is missing")
+      .Method<&T::ExpandRelativePath>("ExpandRelativePath(path, folder): The whole path of one that begins in the folder; where there is no such folder, in "
+          "the current one")
+      .Method<&T::ExtractRelativePath>("ExtractRelativePath(path, folder): What a path has below the folder: \"x/a.txt\" of \"/base/x/a.txt\" in \"/base\". "
+          "Any other path stays as it is")
+      .Method<&T::CanonicalizePath>("CanonicalizePath(path): The path without its \".\" and \"..\" parts")
+      .Method<&T::CanonicalizePathWithBase>("CanonicalizePathWithBase(folder, path): The whole path of one that begins in the folder, without \".\" and "
+          "\"..\", unless it leads out of the folder")
+      .Method<&T::MwFormatDateTime>("MwFormatDateTime(form, date): The date as the form says: yyyy, mm, dd, hh, nn (minutes), ss")
+      .Method<&T::RunProcess>("RunProcess(program, arguments, hidden, wait, folder): Runs a program. With wait it gives what the program has written, and "
+          "fails when that returns another code than 0")
+      .Method<&T::RunProcess>("ScriptRunProcess(program, arguments, hidden, wait, folder): The same as RunProcess")
+      .Method<&T::StrToDate>("StrToDate(text): The date in a text such as 2026-01-31, without its time")
+      .Method<&T::StrToDateTime>("StrToDateTime(text): The date and time in a text such as 2026-01-31 18:30:00; fails when it is none")
+      .Method<&T::SetImpersonationLevel>("SetImpersonationLevel(proxy): Has no effect here")
+      .Method<&T::GetClipBoardText>("GetClipBoardText(): The text that was copied last; fails on the command line")
+      .Method<&T::CopyToClipBoard>("CopyToClipBoard(text): Copies a text, to be pasted elsewhere; fails on the command line")
+      .Method<&T::NewGUID>("NewGUIDString(): A new GUID, in braces")
+      .Method<&T::ExtractFilePath>("ExtractFilePath(path): The folder with its last \"/\": \"/x/\" of \"/x/a.txt\"")
+      .Method<&T::ExtractFileName>("ExtractFileName(path): The last name: \"a.txt\" of \"/x/a.txt\"")
+      .Method<&T::ExtractFileDrive>("ExtractFileDrive(path): The letter of a drive with its colon, as Windows has them; else nothing")
+      .Method<&T::ExtractFileExt>("ExtractFileExt(path): The ending with its dot: \".txt\" of \"/x/a.txt\"")
+      .Method<&T::ChangeFileExt>("ChangeFileExt(path, ending): The path with another ending, which needs its dot")
+      .Method<&T::IncludeTrailingPathDelimiter>("IncludeTrailingPathDelimiter(path): The path with one \"/\" at its end")
+      .Method<&T::ExcludeTrailingPathDelimiter>("ExcludeTrailingPathDelimiter(path): The path without a \"/\" at its end")
+      .Method<&T::ExpandFileName>("ExpandFileName(path): The whole path of one that begins in the current folder")
+      .Method<&T::ExpandFileName>("ExpandUNCFileName(path): The same as ExpandFileName")
+      .Method<&T::FileExists>("FileExists(path): Whether there is a file of this name; a folder is none")
+      .Method<&T::GetCurrentDir>("GetCurrentDir(): The folder in which paths begin that name none")
+      .Method<&T::SetCurrentDir>("SetCurrentDir(folder): Makes this the current folder; false when there is none")
+      .Method<&T::EncryptString>("EncryptString(text): The text so that DecryptString reads it again. Everybody who has Corvane can do that")
+      .Method<&T::DecryptString>("DecryptString(text): What EncryptString has made a secret of")
+      .Method<&T::EncryptStringWithKey>("_EncryptStringWithKey(cipher, text, key): The same with a key of your own; the cipher is 0 for Blowfish, 1 for "
+          "AES-256")
+      .Method<&T::DecryptStringWithKey>("_DecryptStringWithKey(cipher, text, key): The way back, with the same cipher and key")
+      .Method<&T::FileToStringsObject>("FileToStringsObject(path): The lines of a text file, as a list; fails when there is none")
+      .Method<&T::CreateFileReader>("CreateFileReader(): Reads a text file piece by piece: call Open first");
   return info;
 }
 // clang-format on
@@ -286,25 +298,37 @@ void RegisterScriptFunctions() {
   service.RegisterClass("TStrings", TStrings::Class());
   service.RegisterClass("TStringList", TStrings::Class());
   // clang-format off
-  const std::pair<const char*, int> constants[] = {
-      {"lfXML", 0}, {"lfHTML", 1}, {"lfText", 2},
-      {"mbOK", 0}, {"mbOKCANCEL", 1}, {"mbABORTRETRYIGNORE", 2}, {"mbYESNOCANCEL", 3}, {"mbRETRYCANCEL", 5},
-      {"mbICONHAND", 16}, {"mbICONQUESTION", 32}, {"mbICONEXCLAMATION", 48}, {"mbICONASTERISK", 64},
-      {"mbDEFBUTTON1", 0}, {"mbDEFBUTTON2", 256}, {"mbDEFBUTTON3", 512}, {"mbDEFBUTTON4", 768},
-      {"mrOK", 1}, {"mrCANCEL", 2}, {"mrABORT", 3}, {"mrRETRY", 4}, {"mrIGNORE", 5}, {"mrYES", 6}, {"mrNO", 7}, {"mrCLOSE", 8}, {"mrHELP", 9},
-      {"fsqtDouble", 0}, {"fsqtSingle", 1}, {"fsqtNone", 2},
-      {"btFull", 0}, {"btFromCurrent", 1}, {"btSelected", 2}, {"btSelectedAndChilren", 3},
-      {"ForReading", 1}, {"ForWriting", 2}, {"ForAppending", 8}, {"TristateTrue", -1}, {"TristateFalse", 0}, {"TristateUseDefault", -2},
-      {"stInformation", 0}, {"stSuccess", 1}, {"stWarning", 2}, {"stError", 3}, {"stDebug", 4}};
+  constexpr std::tuple<const char*, int, const char*> constants[] = {
+      {"lfXML", 0, "Exports of the log: XML"}, {"lfHTML", 1, "Exports of the log: a page for browsers"}, {"lfText", 2, "Exports of the log: plain text"},
+      {"mbOK", 0, "MessageBox: the button OK"}, {"mbOKCANCEL", 1, "MessageBox: OK and Cancel"}, {"mbABORTRETRYIGNORE", 2, "MessageBox: Abort, Retry and Ignore"},
+      {"mbYESNOCANCEL", 3, "MessageBox: Yes, No and Cancel"}, {"mbRETRYCANCEL", 5, "MessageBox: Retry and Cancel"},
+      {"mbICONHAND", 16, "MessageBox: the picture of an error"}, {"mbICONQUESTION", 32, "MessageBox: a question mark"},
+      {"mbICONEXCLAMATION", 48, "MessageBox: the picture of a warning"}, {"mbICONASTERISK", 64, "MessageBox: the picture of a note"},
+      {"mbDEFBUTTON1", 0, "MessageBox: the first button is the answer where nobody chooses"},
+      {"mbDEFBUTTON2", 256, "MessageBox: the second button is the answer where nobody chooses"},
+      {"mbDEFBUTTON3", 512, "MessageBox: the third button is the answer where nobody chooses"},
+      {"mbDEFBUTTON4", 768, "MessageBox: the fourth button is the answer where nobody chooses"},
+      {"mrOK", 1, "The answer to a MessageBox"}, {"mrCANCEL", 2, "The answer to a MessageBox"}, {"mrABORT", 3, "The answer to a MessageBox"},
+      {"mrRETRY", 4, "The answer to a MessageBox"}, {"mrIGNORE", 5, "The answer to a MessageBox"}, {"mrYES", 6, "The answer to a MessageBox"},
+      {"mrNO", 7, "The answer to a MessageBox"}, {"mrCLOSE", 8, "No MessageBox has this answer"}, {"mrHELP", 9, "No MessageBox has this answer"},
+      {"fsqtDouble", 0, "Quotes around a file set's names: double"}, {"fsqtSingle", 1, "Quotes around a file set's names: single"},
+      {"fsqtNone", 2, "Quotes around a file set's names: none"},
+      {"btFull", 0, "The variable RUNTYPE: a whole run"}, {"btFromCurrent", 1, "The variable RUNTYPE: from the chosen action on"},
+      {"btSelected", 2, "The variable RUNTYPE: the chosen actions"}, {"btSelectedAndChilren", 3, "The variable RUNTYPE: the chosen actions with all below them"},
+      {"ForReading", 1, "OpenTextFile: reads it"}, {"ForWriting", 2, "OpenTextFile: empties it and writes"}, {"ForAppending", 8, "OpenTextFile: writes behind what is there"},
+      {"TristateTrue", -1, "OpenTextFile: the file is UTF-16"}, {"TristateFalse", 0, "OpenTextFile: the file is no UTF-16"},
+      {"TristateUseDefault", -2, "OpenTextFile: the encoding that the file has"},
+      {"stInformation", 0, "A line of the log: plain"}, {"stSuccess", 1, "A line of the log: a success"}, {"stWarning", 2, "A line of the log: a warning"},
+      {"stError", 3, "A line of the log: an error"}, {"stDebug", 4, "A line of the log: for those who look for faults"}};
   // clang-format on
-  for (const auto& [name, value] : constants) service.RegisterConstant(name, value);
-  service.RegisterEnumeration<TFileSetSepType>();
-  service.RegisterEnumeration<TFileSetSorting>();
-  service.RegisterEnumeration<TFilterWhen>();
-  service.RegisterEnumeration<TFileDateAttrib>();
-  service.RegisterEnumeration<TSizeCompare>();
-  service.RegisterEnumeration<TFileSizeUnits>();
-  service.RegisterEnumeration<TQuoted>();
+  for (const auto& [name, value, help] : constants) service.RegisterConstant(name, value, help);
+  service.RegisterEnumeration<TFileSetSepType>("Between a file set's names");
+  service.RegisterEnumeration<TFileSetSorting>("The order of a file set");
+  service.RegisterEnumeration<TFilterWhen>("A filter of a file set by date");
+  service.RegisterEnumeration<TFileDateAttrib>("The date for that filter");
+  service.RegisterEnumeration<TSizeCompare>("A filter of a file set by size");
+  service.RegisterEnumeration<TFileSizeUnits>("The unit for that filter");
+  service.RegisterEnumeration<TQuoted>("The quotes around a program's argument");
 }
 
 }  // namespace Brantex

@@ -22,7 +22,8 @@ class TOptionsAPIGlobalWrapper : public TObject {
 // clang-format off
 const TClass& TOptionsAPIGlobalWrapper::Class() {
   static const TClass& info = Describe<TOptionsAPIGlobalWrapper>("TOptionsAPIGlobalWrapper")
-      .Method<&TOptionsAPIGlobalWrapper::GetOptionsObject>("GetOptionsObject", {"name"});
+      .Method<&TOptionsAPIGlobalWrapper::GetOptionsObject>("GetOptionsObject(name): The settings of that name, such as \"Logging\" or those of a package, to "
+          "be read and changed. Nothing when there are none");
   return info;
 }
 // clang-format on

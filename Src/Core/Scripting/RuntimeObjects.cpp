@@ -10,11 +10,21 @@ namespace Brantex {
 
 using namespace ScriptErrors;
 
+std::span<const TScriptObjectClass> ScriptObjectClasses() {
+  static constexpr TScriptObjectClass classes[] = {
+      {"Scripting.Dictionary", TDictionary::Class, [](std::stop_token) -> std::shared_ptr<TObject> { return New<TDictionary>(); }},
+      {"Scripting.FileSystemObject", TFileSystemObject::Class,
+       [](std::stop_token) -> std::shared_ptr<TObject> { return New<TFileSystemObject>(); }},
+      {"WScript.Shell", TScriptShell::Class,
+       [](std::stop_token stop) -> std::shared_ptr<TObject> { return New<TScriptShell>(std::move(stop)); }},
+      {"VBScript.RegExp", TScriptRegExp::Class, [](std::stop_token) -> std::shared_ptr<TObject> { return New<TScriptRegExp>(); }}};
+  return classes;
+}
+
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop) {
-  if (Text::Same(name, "Scripting.Dictionary")) return New<TDictionary>();
-  if (Text::Same(name, "Scripting.FileSystemObject")) return New<TFileSystemObject>();
-  if (Text::Same(name, "WScript.Shell")) return New<TScriptShell>(std::move(stop));
-  if (Text::Same(name, "VBScript.RegExp")) return New<TScriptRegExp>();
+  for (const TScriptObjectClass& one : ScriptObjectClasses()) {
+    if (Text::Same(name, one.Name)) return one.Create(std::move(stop));
+  }
   const auto& classes = CoreScriptingService().Classes();
   if (auto it = classes.find(std::string(name)); it != classes.end()) return WrapForScript(it->second->Create()).ToObject();
   FailScript(CannotCreateObject, name);

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <span>
 #include <stop_token>
 #include <string_view>
 #include <vector>
@@ -9,9 +10,15 @@
 
 namespace Brantex {
 
-// The objects that scripts of every language make by name: "Scripting.FileSystemObject", "Scripting.Dictionary", "WScript.Shell" and
-// "VBScript.RegExp", and the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the object with
-// EScriptStopped.
+// What scripts make by name, as in CreateObject("Scripting.Dictionary").
+struct TScriptObjectClass {
+  const char* Name;
+  const TClass& (*Class)();
+  std::shared_ptr<TObject> (*Create)(std::stop_token stop);
+};
+std::span<const TScriptObjectClass> ScriptObjectClasses();
+// One of these, or of the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the
+// object with EScriptStopped.
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop = {});
 
 // ---- for the objects themselves

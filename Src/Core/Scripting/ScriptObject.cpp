@@ -90,6 +90,10 @@ const TProperty* FindProperty(const TClass& table, int id) {
   return id >= kProperties && id < kMethods ? table.Properties().at(size_t(id - kProperties)) : nullptr;
 }
 
+const TIndexedProperty* FindIndexed(const TClass& table, int id) {
+  return id >= kIndexed ? table.IndexedProperties().at(size_t(id - kIndexed)) : nullptr;
+}
+
 TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const TClass& table = self.ClassType();
   if (id == 0) id = DefaultMember(table);

@@ -14,6 +14,7 @@ int GetIDOfName(const TClass& table, std::string_view name, bool publicMethods =
 TMemberKind KindOf(const TClass& table, int id);
 const TMethod* FindMethod(const TClass& table, int id);  // null for any other member
 const TProperty* FindProperty(const TClass& table, int id);
+const TIndexedProperty* FindIndexed(const TClass& table, int id);
 // The default member is the indexed property declared so, else the property that stands for the object. Arguments behind a property that holds an
 // object belong to that object's default member.
 TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments);

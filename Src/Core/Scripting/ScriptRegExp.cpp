@@ -67,19 +67,27 @@ TVariant TScriptList::GetItem(int index) {
   return FItems[size_t(index)];
 }
 
+// clang-format off
 const TClass& TScriptList::Class() {
-  static const TClass& info =
-      Describe<TScriptList>("List").Published<&TScriptList::GetCount>("Count").Indexed<&TScriptList::GetItem>("Item", true);
+  static const TClass& info = Describe<TScriptList>("List")
+      .Summary("What was found, to be gone through.")
+      .Published<&TScriptList::GetCount>("Count")
+          .Help("How many there are")
+      .Indexed<&TScriptList::GetItem>("Item(index): One of them; the first is 0", true);
   return info;
 }
 
-// clang-format off
 const TClass& TScriptMatch::Class() {
   static const TClass& info = Describe<TScriptMatch>("Match")
+      .Summary("One place that a regular expression has found.")
       .Published<&TScriptMatch::Value>("Value").StandsForObject()
+          .Help("What was found")
       .Published<&TScriptMatch::FirstIndex>("FirstIndex")
+          .Help("Where it begins, from 0")
       .Published<&TScriptMatch::Length>("Length")
-      .Published<&TScriptMatch::GetSubMatches>("SubMatches");
+          .Help("The number of its characters")
+      .Published<&TScriptMatch::GetSubMatches>("SubMatches")
+          .Help("What each group ( ) of the pattern has found; the first is 0");
   return info;
 }
 // clang-format on
@@ -140,13 +148,19 @@ std::string TScriptRegExp::Replace(std::string text, std::string replacement) {
 // clang-format off
 const TClass& TScriptRegExp::Class() {
   static const TClass& info = Describe<TScriptRegExp>("RegExp")
+      .Summary("Finds and replaces by a regular expression.")
       .Published<&TScriptRegExp::GetPattern, &TScriptRegExp::SetPattern>("Pattern")
+          .Help("The regular expression")
       .Published<&TScriptRegExp::GetIgnoreCase, &TScriptRegExp::SetIgnoreCase>("IgnoreCase")
+          .Help("Whether small and capital letters are the same")
       .Published<&TScriptRegExp::GetMultiline, &TScriptRegExp::SetMultiline>("Multiline")
+          .Help("Whether ^ and $ also mean the ends of each line")
       .Published<&TScriptRegExp::Global>("Global")
-      .Method<&TScriptRegExp::Test>("Test")
-      .Method<&TScriptRegExp::Execute>("Execute")
-      .Method<&TScriptRegExp::Replace>("Replace");
+          .Help("Whether all places count, not only the first")
+      .Method<&TScriptRegExp::Test>("Test(text): Whether the text has it")
+      .Method<&TScriptRegExp::Execute>("Execute(text): The places in the text, to be gone through: one, unless Global is set")
+      .Method<&TScriptRegExp::Replace>("Replace(text, replacement): The text with another in its place, where $1 is the first group: one place, unless "
+          "Global is set");
   return info;
 }
 

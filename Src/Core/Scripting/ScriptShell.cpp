@@ -259,13 +259,20 @@ void TScriptProgram::Terminate() { FProgram->Child->Kill(); }
 // clang-format off
 const TClass& TScriptProgram::Class() {
   static const TClass& info = Describe<TScriptProgram>("WshExec")
+      .Summary("A program that runs beside the script.")
       .Published<&TScriptProgram::GetStatus>("Status")
+          .Help("0 while it runs, then 1")
       .Published<&TScriptProgram::GetExitCode>("ExitCode")
+          .Help("What it has returned; 0 also while it runs")
       .Published<&TScriptProgram::GetProcessID>("ProcessID")
+          .Help("The number that the system has given it")
       .Published<&TScriptProgram::GetStdIn>("StdIn")
+          .Help("What it reads, to be written to")
       .Published<&TScriptProgram::GetStdOut>("StdOut")
+          .Help("What it writes. Reading waits for it")
       .Published<&TScriptProgram::GetStdErr>("StdErr")
-      .Method<&TScriptProgram::Terminate>("Terminate");
+          .Help("What it writes as errors")
+      .Method<&TScriptProgram::Terminate>("Terminate(): Ends it");
   return info;
 }
 // clang-format on
@@ -283,9 +290,12 @@ bool TScriptEnvironment::Enumerate(std::vector<TVariant>& items) {
 // clang-format off
 const TClass& TScriptEnvironment::Class() {
   static const TClass& info = Describe<TScriptEnvironment>("WshEnvironment")
+      .Summary("The environment that programs get.")
       .Published<&TScriptEnvironment::GetCount>("Count")
-      .Indexed<&TScriptEnvironment::GetItem, &TScriptEnvironment::SetItem>("Item", true)
-      .Method<&TScriptEnvironment::Remove>("Remove");
+          .Help("How many variables there are")
+      .Indexed<&TScriptEnvironment::GetItem, &TScriptEnvironment::SetItem>("Item(name): A variable by its name, empty when there is none. A new value is for "
+          "programs that start from now on", true)
+      .Method<&TScriptEnvironment::Remove>("Remove(name): Takes a variable away");
   return info;
 }
 // clang-format on
@@ -333,11 +343,15 @@ void TScriptShell::SetCurrentDirectory(std::string path) {
 // clang-format off
 const TClass& TScriptShell::Class() {
   static const TClass& info = Describe<TScriptShell>("WshShell")
+      .Summary("Starts programs.")
       .Published<&TScriptShell::GetCurrentDirectory, &TScriptShell::SetCurrentDirectory>("CurrentDirectory")
-      .ScriptMethod<&TScriptShell::Run>("Run")
-      .Method<&TScriptShell::Exec>("Exec")
-      .ScriptMethod<&TScriptShell::Environment>("Environment")
-      .Method<&TScriptShell::ExpandEnvironmentStrings>("ExpandEnvironmentStrings");
+          .Help("The folder in which paths begin that name none")
+      .ScriptMethod<&TScriptShell::Run>("Run(command, [style], [wait]): Starts a program. With wait it gives the return code, else 0 at once. The style of a "
+          "window has no effect")
+      .Method<&TScriptShell::Exec>("Exec(command): Starts a program whose output the script reads, with Exec(command).StdOut.ReadAll()")
+      .ScriptMethod<&TScriptShell::Environment>("Environment([kind]): The environment that programs get; there is one for every kind")
+      .Method<&TScriptShell::ExpandEnvironmentStrings>("ExpandEnvironmentStrings(text): The text with the values of environment variables, written %HOME%; "
+          "unknown ones stay as they are");
   return info;
 }
 

@@ -6,11 +6,11 @@ void TCoreScriptingService::RegisterGlobalWrapper(TFunctionsMaker maker) {
   if (std::find(FGlobalWrappers.begin(), FGlobalWrappers.end(), maker) == FGlobalWrappers.end()) FGlobalWrappers.push_back(maker);
 }
 
-void TCoreScriptingService::RegisterConstant(const std::string& name, const TVariant& value) {
+void TCoreScriptingService::Register(const std::string& name, const TConstant& constant) {
   std::lock_guard lock(FLock);
   const auto [entry, isNew] = FConstantNumbers.emplace(name, int(FConstants.size()));
-  if (isNew) FConstants.push_back(value);
-  else FConstants[size_t(entry->second)] = value;
+  if (isNew) FConstants.push_back(constant);
+  else FConstants[size_t(entry->second)] = constant;
 }
 
 int TCoreScriptingService::FindConstant(std::string_view name) const {
@@ -21,7 +21,7 @@ int TCoreScriptingService::FindConstant(std::string_view name) const {
 
 TVariant TCoreScriptingService::GetConstant(int number) const {
   std::shared_lock lock(FLock);
-  return FConstants.at(size_t(number));
+  return FConstants.at(size_t(number)).Value;
 }
 
 std::vector<std::string> TCoreScriptingService::ConstantNames() const {
@@ -31,8 +31,19 @@ std::vector<std::string> TCoreScriptingService::ConstantNames() const {
   return names;
 }
 
-void TCoreScriptingService::RegisterMembers(const TEnumInfo& info, bool asBits) {
-  for (size_t i = 0; i < info.Members.size(); ++i) RegisterConstant(info.Members[i], asBits ? int(1u << (i % 32)) : int(i));
+std::vector<TCoreScriptingService::TConstantInfo> TCoreScriptingService::Constants() const {
+  std::shared_lock lock(FLock);
+  std::vector<TConstantInfo> constants(FConstants.size());
+  for (const auto& [name, number] : FConstantNumbers) {
+    const TConstant& constant = FConstants[size_t(number)];
+    const bool hasBoth = !constant.About.empty() && !constant.Help.empty();
+    constants[size_t(number)] = {name, std::string(constant.About).append(hasBoth ? ": " : "").append(constant.Help), constant.Value};
+  }
+  return constants;
+}
+
+void TCoreScriptingService::RegisterMembers(const TEnumInfo& info, bool asBits, std::string_view about) {
+  for (size_t i = 0; i < info.Members.size(); ++i) Register(info.Members[i], {asBits ? int(1u << (i % 32)) : int(i), about, info.Words[i]});
 }
 
 TCoreScriptingService& CoreScriptingService() {

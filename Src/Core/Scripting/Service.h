@@ -27,15 +27,16 @@ class TCoreScriptingService {
   using TNameMap = std::map<std::string, V, Text::LessNoCase>;
   using TFunctionsMaker = std::shared_ptr<TObject> (*)(const TScriptContext& context);
 
-  void RegisterConstant(const std::string& name, const TVariant& value);  // the last value counts
-  // One constant for each member, its value the ordinal; or the bit that stands for it in a set.
+  // The last value counts. `help`, like `about`, is a text of the program itself.
+  void RegisterConstant(const std::string& name, const TVariant& value, std::string_view help = {}) { Register(name, {value, {}, help}); }
+  // One constant for each member, its value the ordinal; or the bit that stands for it in a set. `about`: what the members choose.
   template <class E>
-  void RegisterEnumeration() {
-    RegisterMembers(EnumInfoOf<E>(), false);
+  void RegisterEnumeration(std::string_view about = {}) {
+    RegisterMembers(EnumInfoOf<E>(), false, about);
   }
   template <class E>
-  void RegisterFlagEnumeration() {
-    RegisterMembers(EnumInfoOf<E>(), true);
+  void RegisterFlagEnumeration(std::string_view about = {}) {
+    RegisterMembers(EnumInfoOf<E>(), true, about);
   }
   // An object whose methods are functions of every script. Each script gets its own.
   void RegisterGlobalWrapper(TFunctionsMaker maker);
@@ -48,15 +49,25 @@ class TCoreScriptingService {
   int FindConstant(std::string_view name) const;  // its number, which stays the same; -1: there is none
   TVariant GetConstant(int number) const;
   std::vector<std::string> ConstantNames() const;
+  struct TConstantInfo {
+    std::string Name, Help;
+    TVariant Value;
+  };
+  std::vector<TConstantInfo> Constants() const;  // in the order in which they came
   const std::vector<TFunctionsMaker>& GlobalWrappers() const { return FGlobalWrappers; }
   const TNameMap<std::shared_ptr<TObject>>& GlobalObjects() const { return FGlobalObjects; }
   const TNameMap<const TClass*>& Classes() const { return FClasses; }
 
  private:
-  void RegisterMembers(const TEnumInfo& info, bool asBits);
+  struct TConstant {
+    TVariant Value;
+    std::string_view About, Help;
+  };
+  void Register(const std::string& name, const TConstant& constant);
+  void RegisterMembers(const TEnumInfo& info, bool asBits, std::string_view about);
   mutable std::shared_mutex FLock;  // of the constants
   TNameMap<int> FConstantNumbers;
-  std::vector<TVariant> FConstants;
+  std::vector<TConstant> FConstants;
   std::vector<TFunctionsMaker> FGlobalWrappers;
   TNameMap<std::shared_ptr<TObject>> FGlobalObjects;
   TNameMap<const TClass*> FClasses;

@@ -82,20 +82,25 @@ void TTextStream::WriteBlankLines(int count) {
 // clang-format off
 const TClass& TTextStream::Class() {
   static const TClass& info = Describe<TTextStream>("TextStream")
+      .Summary("A text that is read or written piece by piece.")
       .Abstract()
       .Published<&TTextStream::IsAtEnd>("AtEndOfStream")
+          .Help("Whether all is read")
       .Published<&TTextStream::IsAtLineEnd>("AtEndOfLine")
+          .Help("Whether the line is read to its end")
       .Published<&TTextStream::GetLine>("Line")
+          .Help("The number of the present line, from 1")
       .Published<&TTextStream::GetColumn>("Column")
-      .Method<&TTextStream::Read>("Read")
-      .Method<&TTextStream::ReadLine>("ReadLine")
-      .Method<&TTextStream::ReadAll>("ReadAll")
-      .Method<&TTextStream::Skip>("Skip")
-      .Method<&TTextStream::SkipLine>("SkipLine")
-      .Method<&TTextStream::Write>("Write")
-      .ScriptMethod<&TTextStream::WriteLine>("WriteLine")
-      .Method<&TTextStream::WriteBlankLines>("WriteBlankLines")
-      .Method<&TTextStream::Close>("Close");
+          .Help("The number of the present character in its line, from 1")
+      .Method<&TTextStream::Read>("Read(count): The next characters; fails at the end")
+      .Method<&TTextStream::ReadLine>("ReadLine(): The next line, without its break; fails at the end: ask AtEndOfStream first")
+      .Method<&TTextStream::ReadAll>("ReadAll(): All that is left")
+      .Method<&TTextStream::Skip>("Skip(count): Passes over characters")
+      .Method<&TTextStream::SkipLine>("SkipLine(): Passes over a line")
+      .Method<&TTextStream::Write>("Write(text): Writes a text, without a line break")
+      .ScriptMethod<&TTextStream::WriteLine>("WriteLine([text]): Writes a text and a line break")
+      .Method<&TTextStream::WriteBlankLines>("WriteBlankLines(count): Writes line breaks")
+      .Method<&TTextStream::Close>("Close(): Ends the work with it");
   return info;
 }
 // clang-format on

@@ -202,13 +202,13 @@ end)")
 // clang-format on
 
 void RegisterRegistryConstants() {
-  CoreScriptingService().RegisterEnumeration<TRegValueType>();
+  CoreScriptingService().RegisterEnumeration<TRegValueType>("The type of a value in the registry");
   const std::pair<const char*, uint32_t> roots[] = {{"HKEY_CLASSES_ROOT", HKEY_CLASSES_ROOT},
                                                     {"HKEY_CURRENT_USER", HKEY_CURRENT_USER},
                                                     {"HKEY_LOCAL_MACHINE", HKEY_LOCAL_MACHINE},
                                                     {"HKEY_USERS", HKEY_USERS},
                                                     {"HKEY_CURRENT_CONFIG", HKEY_CURRENT_CONFIG}};
-  for (const auto& [name, root] : roots) CoreScriptingService().RegisterConstant(name, root);
+  for (const auto& [name, root] : roots) CoreScriptingService().RegisterConstant(name, root, "One of the trees of the registry");
 }
 
 }  // namespace Brantex

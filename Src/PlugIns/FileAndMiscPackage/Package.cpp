@@ -128,7 +128,7 @@ static const TActionTypeRow kActionTypes[] = {
 
 void RegisterFilePackage(bool isIDE) {
   RegisterRegistryConstants();
-  CoreScriptingService().RegisterEnumeration<TMwListSeparator>();
+  CoreScriptingService().RegisterEnumeration<TMwListSeparator>("What parts the items of a loop over a list");
   OptionsService().RegisterOptions<TMwRobocopyOptions>();
   RegisterActionTypes(kActionTypes, isIDE);
 }

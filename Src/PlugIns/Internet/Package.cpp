@@ -101,10 +101,10 @@ void RegisterInternetPackage(bool isIDE) {
   OptionsService().RegisterOptions<TMwEmailOptions>();
   OptionsService().RegisterOptions<TMwFTPOptions>();
   OptionsService().RegisterOptions<TWinSCPOptions>();
-  CoreScriptingService().RegisterConstant("emNormal", 0);
-  CoreScriptingService().RegisterConstant("emIndividual", 1);
-  CoreScriptingService().RegisterEnumeration<TIdUseTLS>();
-  CoreScriptingService().RegisterEnumeration<TFTPMirrorOperation>();
+  CoreScriptingService().RegisterConstant("emNormal", 0, "One mail to all");
+  CoreScriptingService().RegisterConstant("emIndividual", 1, "A mail to each");
+  CoreScriptingService().RegisterEnumeration<TIdUseTLS>("The connection to a server");
+  CoreScriptingService().RegisterEnumeration<TFTPMirrorOperation>("An FTP mirror");
   RegisterActionTypes(kActionTypes, isIDE);
 }
 

@@ -282,8 +282,10 @@ TVariant TMwFileSetFilterList::AddFilter(const std::string& typeName) {
 
 // clang-format off
 const TClass& TMwFileSetFilter::Class() {
-  static const TClass& info = Describe<TMwFileSetFilter, TSerializableObject>("TMwFileSetFilter").Deletes()
-      .Published<&TMwFileSetFilter::GetFilterTypeName>("FilterTypeName");
+  static const TClass& info = Describe<TMwFileSetFilter, TSerializableObject>("TMwFileSetFilter")
+      .Summary("What the files of a set must be.").Deletes()
+      .Published<&TMwFileSetFilter::GetFilterTypeName>("FilterTypeName")
+          .Help("What it goes by, as AddFilter takes it");
   return info;
 }
 
@@ -336,15 +338,17 @@ const TClass& TMwFileSetFilterSize::Class() {
 }
 
 const TClass& TMwFileSetFilterList::Class() {
-  static const TClass& info = Describe<TMwFileSetFilterList, TSerializableObject>("TMwFileSetFilterList").Deletes()
+  static const TClass& info = Describe<TMwFileSetFilterList, TSerializableObject>("TMwFileSetFilterList")
+      .Summary("What the files of a set must be besides matching a pattern.").Deletes()
       .StoredAs("fileset.filterlist")
       .Published<&TMwFileSetFilterList::GetCount>("Count")
-      .Indexed<&TMwFileSetFilterList::GetItemForScript>("FileSetFilters", true)
-      .Method<&TMwFileSetFilterList::AddFilter>("AddFilter", {"filterType"})
-      .Method<&TMwFileSetFilterList::Clear>("Clear")
-      .Method<&TMwFileSetFilterList::Delete>("Delete", {"index"})
-      .Method<&TMwFileSetFilterList::IndexOf>("IndexOf", {"filter"})
-      .Method<&TMwFileSetFilterList::GetItemForScript>("GetFilter", {"index"});
+          .Help("How many filters there are")
+      .Indexed<&TMwFileSetFilterList::GetItemForScript>("FileSetFilters(index): A filter; the first is 0", true)
+      .Method<&TMwFileSetFilterList::AddFilter>("AddFilter(type): Adds a filter of a type, such as \"File Size\"")
+      .Method<&TMwFileSetFilterList::Clear>("Clear(): Takes all filters away")
+      .Method<&TMwFileSetFilterList::Delete>("Delete(index): Takes a filter away; the first is 0")
+      .Method<&TMwFileSetFilterList::IndexOf>("IndexOf(filter): The number of a filter, from 0; -1 when it belongs to another list")
+      .Method<&TMwFileSetFilterList::GetItemForScript>("GetFilter(index): A filter; the first is 0");
   return info;
 }
 // clang-format on

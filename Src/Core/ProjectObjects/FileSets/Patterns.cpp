@@ -53,6 +53,7 @@ std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
 const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern").Deletes()
       .StoredAs("fileset.pattern")
+      .Summary("Files that belong to a file set, or don't.")
       .Published<&TMwFileSetPattern::Item>("Item")
           .Help("A name or mask, perhaps behind the way to a folder below the base folder (src/*.txt), in which folders have no masks. "
                 "Capitals don't count in a mask: core* takes Core.cpp, too. src/*.txt finds "
@@ -74,12 +75,13 @@ const TClass& TMwFileSetPatternList::Class() {
       .Summary("What a file set takes, or what it leaves out.")
       .Published<&TMwFileSetPatternList::Name>("Name").Help("PATTERNLIST for what it takes, EXCLUDEPATTERNLIST for what it leaves out")
       .Published<&TMwFileSetPatternList::GetCount>("Count")
-      .Indexed<&TMwFileSetPatternList::GetItemForScript>("FileSetPatterns", true)
-      .Method<&TMwFileSetPatternList::AddPattern>("AddPattern")
-      .Method<&TMwFileSetPatternList::Clear>("Clear")
-      .Method<&TMwFileSetPatternList::Delete>("Delete", {"index"})
-      .Method<&TMwFileSetPatternList::IndexOf>("IndexOf", {"pattern"})
-      .Method<&TMwFileSetPatternList::GetItemForScript>("GetPattern", {"index"});
+          .Help("How many patterns there are")
+      .Indexed<&TMwFileSetPatternList::GetItemForScript>("FileSetPatterns(index): A pattern; the first is 0", true)
+      .Method<&TMwFileSetPatternList::AddPattern>("AddPattern(): Adds a pattern, whose Item is still to be set")
+      .Method<&TMwFileSetPatternList::Clear>("Clear(): Takes all patterns away")
+      .Method<&TMwFileSetPatternList::Delete>("Delete(index): Takes a pattern away; the first is 0")
+      .Method<&TMwFileSetPatternList::IndexOf>("IndexOf(pattern): The number of a pattern, from 0; -1 when it belongs to another list")
+      .Method<&TMwFileSetPatternList::GetItemForScript>("GetPattern(index): A pattern; the first is 0");
   return info;
 }
 

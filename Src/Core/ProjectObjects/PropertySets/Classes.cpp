@@ -84,12 +84,17 @@ void TMwPropertySetObject::SetPropertyFromScript(std::vector<TVariant>& argument
 // clang-format off
 const TClass& TMwPropertySetObject::Class() {
   static const TClass& info = Describe<TMwPropertySetObject, TSerializableObject>("TMwPropertySetObject")
+      .Summary("Values that belong together, such as the parts of a version.")
       .Published<&TMwPropertySetObject::GetName, &TMwPropertySetObject::SetName>("Name")
+          .Help("The name by which actions, scripts and expressions use it")
       .Public<&TMwPropertySetObject::GetCategory>("Category").ScriptMember()
-      .Method<&TMwPropertySetObject::TypeName>("TypeName")
-      .Method<&TMwPropertySetObject::HasProperty>("HasProperty", {"name"})
-      .ScriptMethod<&TMwPropertySetObject::GetPropertyFromScript>("GetPropertyAsString")
-      .ScriptMethod<&TMwPropertySetObject::SetPropertyFromScript>("SetPropertyAsString");
+          .Help("The same for all property sets")
+      .Method<&TMwPropertySetObject::TypeName>("TypeName(): What kind of set it is, such as Win32 Version Info")
+      .Method<&TMwPropertySetObject::HasProperty>("HasProperty(name): Whether it has a value of that name")
+      .ScriptMethod<&TMwPropertySetObject::GetPropertyFromScript>("GetPropertyAsString(name, [strict]): A value as text; fails when there is none, unless "
+          "the second argument is false")
+      .ScriptMethod<&TMwPropertySetObject::SetPropertyFromScript>("SetPropertyAsString(name, text): Changes a value; nothing happens when there is none of "
+          "that name");
   return info;
 }
 // clang-format on
@@ -114,13 +119,21 @@ const TClass& TMwWin32VersionNumberPropertySetObject::Class() {
   using T = TMwWin32VersionNumberPropertySetObject;
   static const TClass& info = Describe<T, TMwPropertySetObject>("TMwWin32VersionNumberPropertySetObject")
       .StoredAs("propertyset.win32.numbers")
+      .Summary("The version of a Windows program.")
       .Published<&T::MajorVersion>("MajorVersion")
+          .Help("The first number of the version")
       .Published<&T::MinorVersion>("MinorVersion")
+          .Help("The second number")
       .Published<&T::ReleaseVersion>("ReleaseVersion")
+          .Help("The third number")
       .Published<&T::BuildVersion>("BuildVersion")
+          .Help("The fourth number")
       .Published<&T::LinkProductVersion>("LinkProductVersion").Default(true)
+          .Help("Whether ProductVersion is made of the four numbers")
       .Published<&T::AutoUpdateFileVersionString>("AutoUpdateFileVersionString").Default(true)
-      .Published<&T::AutoUpdateProductVersionString>("AutoUpdateProductVersionString").Default(true);
+          .Help("Whether the text of the file version follows the numbers when they are written to a program")
+      .Published<&T::AutoUpdateProductVersionString>("AutoUpdateProductVersionString").Default(true)
+          .Help("The same for the text of the product version");
   return info;
 }
 // clang-format on
@@ -162,27 +175,49 @@ const TClass& TMwWin32VersionInfoPropertySet::Class() {
   using T = TMwWin32VersionInfoPropertySet;
   static const TClass& info = Describe<T, TMwWin32VersionNumberPropertySetObject>("TMwWin32VersionInfoPropertySet")
       .StoredAs("propertyset.win32.info")
+      .Summary("All that the version resource of a Windows program says.")
       .Published<&T::GetProductVersion, &T::SetProductVersion>("ProductVersion")
+          .Help("The version of the product; made of the four numbers while LinkProductVersion is set")
       .Published<&T::CompanyName>("CompanyName")
+          .Help("Who has made the program")
       .Published<&T::FileDescription>("FileDescription")
+          .Help("What the program is")
       .Published<&T::InternalName>("InternalName")
+          .Help("Its name among those who make it")
       .Published<&T::LegalCopyright>("LegalCopyright")
+          .Help("The copyright notice")
       .Published<&T::LegalTrademarks>("LegalTrademarks")
+          .Help("The trademarks")
       .Published<&T::OriginalFilename>("OriginalFilename")
+          .Help("The name that its file has been given")
       .Published<&T::ProductName>("ProductName")
+          .Help("The product that it belongs to")
       .Published<&T::CompileDate>("CompileDate")
+          .Help("When it was built")
       .Published<&T::FileVersionString>("FileVersionString")
+          .Help("The file version as text")
       .Published<&T::ProductVersionString>("ProductVersionString")
+          .Help("The product version as text")
       .Published<&T::SpecialBuildDetails>("SpecialBuildDetails")
+          .Help("How a special build differs from the usual one")
       .Published<&T::FileFlagDebug>("FileFlagDebug")
+          .Help("Whether it is a build for those who look for faults")
       .Published<&T::FileFlagSpecial>("FileFlagSpecial")
+          .Help("Whether it differs from the usual build")
       .Published<&T::FileFlagPrivate>("FileFlagPrivate")
+          .Help("Whether it was not built in the usual way")
       .Published<&T::FileFlagPreRelease>("FileFlagPreRelease")
+          .Help("Whether it is a test version")
       .Published<&T::FileTypeDRV>("FileTypeDRV")
+          .Help("Whether it is a driver")
       .Published<&T::FileTypeDLL>("FileTypeDLL")
+          .Help("Whether it is a library")
       .Published<&T::FileTypeVXD>("FileTypeVXD")
+          .Help("Whether it is a driver of the older kind")
       .Published<&T::FileSubType>("FileSubType")
-      .Published<&T::IncludeCompileDate>("IncludeCompileDate").Default(true);
+          .Help("The kind of driver, as a number")
+      .Published<&T::IncludeCompileDate>("IncludeCompileDate").Default(true)
+          .Help("Whether the program gets the date on which it was built");
   return info;
 }
 // clang-format on
@@ -204,15 +239,25 @@ const TClass& TMwDotNetVersionNumberPropertySetObject::Class() {
   using T = TMwDotNetVersionNumberPropertySetObject;
   static const TClass& info = Describe<T, TMwPropertySetObject>("TMwDotNetVersionNumberPropertySetObject")
       .StoredAs("propertyset.dotnet.numbers")
+      .Summary("The version of a .NET assembly.")
       .Published<&T::GetMajorVersion, &T::SetMajorVersion>("MajorVersion")
+          .Help("The first number of the version")
       .Published<&T::GetMinorVersion, &T::SetMinorVersion>("MinorVersion")
+          .Help("The second number")
       .Published<&T::GetBuildVersion, &T::SetBuildVersion>("BuildVersion")
+          .Help("The third number")
       .Published<&T::GetRevisionVersion, &T::SetRevisionVersion>("RevisionVersion")
+          .Help("The fourth number")
       .Published<&T::FileMajorVersion>("FileMajorVersion")
+          .Help("The first number of the file's version")
       .Published<&T::FileMinorVersion>("FileMinorVersion")
+          .Help("The second number of the file's version")
       .Published<&T::FileBuildVersion>("FileBuildVersion")
+          .Help("The third number of the file's version")
       .Published<&T::FileRevisionVersion>("FileRevisionVersion")
-      .Published<&T::LinkFileVersion>("LinkFileVersion").Default(true);
+          .Help("The fourth number of the file's version")
+      .Published<&T::LinkFileVersion>("LinkFileVersion").Default(true)
+          .Help("Whether the file's version follows the numbers when these are set");
   return info;
 }
 // clang-format on
@@ -227,13 +272,21 @@ const TClass& TMwDotNetVersionInfoPropertySetObject::Class() {
   using T = TMwDotNetVersionInfoPropertySetObject;
   static const TClass& info = Describe<T, TMwDotNetVersionNumberPropertySetObject>("TMwDotNetVersionInfoPropertySetObject")
       .StoredAs("propertyset.dotnet.info")
+      .Summary("All that a .NET assembly says of itself.")
       .Published<&T::Title>("Title")
+          .Help("What the assembly is called")
       .Published<&T::Description>("Description")
+          .Help("What it is")
       .Published<&T::Company>("Company")
+          .Help("Who has made it")
       .Published<&T::Product>("Product")
+          .Help("The product that it belongs to")
       .Published<&T::Copyright>("Copyright")
+          .Help("The copyright notice")
       .Published<&T::Trademark>("Trademark")
-      .Published<&T::InformationalVersion>("InformationalVersion");
+          .Help("The trademarks")
+      .Published<&T::InformationalVersion>("InformationalVersion")
+          .Help("The version as text, for people");
   return info;
 }
 

@@ -10,37 +10,6 @@
 namespace Brantex {
 namespace {
 
-// The variables of an action, for a language in which an assignment alone makes a new one: beside its members there are
-// SetVariable(name, value) and GetVariableList(), which gives all names as lines.
-class TScriptVariablesAccess : public TMwVariablesScriptObject {
- public:
-  explicit TScriptVariablesAccess(const PVariableNameSpace& nameSpace) : TMwVariablesScriptObject(nameSpace), FNameSpace(nameSpace) {}
-
-  int GetIDOfName(std::string_view name) override {
-    if (Text::Same(name, "SetVariable")) return SetVariable;
-    if (Text::Same(name, "GetVariableList")) return GetVariableList;
-    return TMwVariablesScriptObject::GetIDOfName(name);
-  }
-  TMemberKind MemberKind(int id) override { return id >= SetVariable ? TMemberKind::Method : TMwVariablesScriptObject::MemberKind(id); }
-  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
-    if (id < SetVariable) return TMwVariablesScriptObject::Invoke(id, kind, arguments);
-    if (arguments.size() != (id == SetVariable ? 2u : 0u)) throw EDispatchError(EDispatchError::BadParamCount);
-    if (id == SetVariable) {
-      const std::string name = arguments[0].ToText();
-      if (!FNameSpace->IsVariableDefined(name)) throw EDispatchError(EDispatchError::UnknownName, "Variable " + name + " is not defined");
-      SetFromScript(*FNameSpace, name, UnwrapFromScript(arguments[1]));
-      return {};
-    }
-    std::string names;
-    for (const PVariable& variable : FNameSpace->AllVariables()) names.append(variable->GetName()).append("\r\n");
-    return names;
-  }
-
- private:
-  enum { SetVariable = 1 << 30, GetVariableList };
-  const PVariableNameSpace FNameSpace;
-};
-
 // The engine of Python. The texts run as they are, one after another; the parameters are variables of theirs.
 class TMwPythonScriptEngine : public TMwScriptEngine {
  public:

@@ -28,18 +28,19 @@ const TOperatorInfo* FindOperator(const TToken& token) {
   return nullptr;
 }
 
-// Words that can't name anything of the script.
-bool IsReserved(const TToken& token) {
+bool IsReserved(const TToken& token) { return !token.IsBracketed && IsReservedWord(token.Text); }
+
+}  // namespace
+
+bool IsReservedWord(std::string_view word) {
   static const std::unordered_set<std::string_view, Text::HashNoCase, Text::EqualNoCase> words{
       "and",    "byref",  "byval", "call",     "case",    "class",  "const", "dim",      "do",     "each",    "else",
       "elseif", "empty",  "end",   "eqv",      "exit",    "false",  "for",   "function", "get",    "goto",    "if",
       "imp",    "in",     "is",    "let",      "loop",    "mod",    "new",   "next",     "not",    "nothing", "null",
       "on",     "option", "or",    "preserve", "private", "public", "redim", "resume",   "select", "set",     "stop",
       "sub",    "then",   "to",    "true",     "until",   "wend",   "while", "with",     "xor"};
-  return !token.IsBracketed && words.contains(token.Text);
+  return words.contains(word);
 }
-
-}  // namespace
 
 // Counts how deep the text nests, so that no text exhausts the stack.
 struct TParser::TNested {

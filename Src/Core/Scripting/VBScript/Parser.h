@@ -3,6 +3,8 @@
 
 namespace Brantex::VB {
 
+bool IsReservedWord(std::string_view word);  // which can't name anything of the script
+
 // Turns source text into what the runtime runs. Names get their meaning only when all sources are read: call Bind then. Compile errors are
 // EScriptError with a position.
 class TParser {

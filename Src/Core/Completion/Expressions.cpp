@@ -85,10 +85,9 @@ class TExpressionOffers {
 
   TOfferedNames OfferNamed(const std::string& opening, const std::string& closing) {
     TNameList names(std::string(FLine.substr(FFrom, FCursor - FFrom)));
-    AddNamed(FQuestion, names, [&](const std::string& name) { return opening + name + closing; });
-    std::vector<TOfferedName> found = names.Take();
-    std::erase_if(found, [](const TOfferedName& name) { return !CanBeNamed(name.Name); });
-    return {FFrom, FTo, std::move(found), {}, {}, -1};
+    AddNamed(FQuestion, names,
+             [&](TNameKind, const std::string& name) { return CanBeNamed(name) ? opening + name + closing : std::string(); });
+    return {FFrom, FTo, names.Take(), {}, {}, -1};
   }
 
   TOfferedNames OfferMembers() {
@@ -98,7 +97,8 @@ class TExpressionOffers {
     const PVariableNameSpace level = VariablesOf(FQuestion), within = level ? level->ResolveNamespace(first) : nullptr;
     const TVariant object = !within && FQuestion.Project ? FQuestion.Project->FindExpressionObject(first) : TVariant();
     if (within && FOpen->Parts.size() == 1) {
-      AddVariables(within, names, [this](const std::string& name) { return name + FClosing; });
+      AddVariables(within, names,
+                   [this](TNameKind, const std::string& name) { return CanBeNamed(name) ? name + FClosing : std::string(); });
     } else if (!object.IsEmpty()) {
       AddMembers(object, at, false, names);
     } else if (const PVariable variable =

@@ -55,7 +55,7 @@ std::string PatternsOf(const IMwFileSet& files) {
 void AddSets(const TNameQuestion& question, TNameList& names, const TInsert& insert) {
   if (!question.Project) return;
   const auto add = [&](TNameKind kind, const IProjectObject& set, const std::string& detail) {
-    if (names.Fits(set.GetName())) names.Add({kind, set.GetName(), detail, {}, insert(set.GetName())});
+    if (names.Fits(set.GetName())) names.Add({kind, set.GetName(), detail, {}, insert(kind, set.GetName())});
   };
   if (IsWanted(vsFileSet)) {
     for (const auto& set : question.Project->GetFileSetService()->GetFileSets()) add(TNameKind::FileSet, *set, PatternsOf(*set));
@@ -86,26 +86,32 @@ void AddVariables(const PVariableNameSpace& level, TNameList& names, const TInse
     const std::string name = variable->GetName();
     const auto hides = [&](const PVariableNameSpace& other) { return other->ContainsVariable(name); };
     if (!names.Fits(name) || std::ranges::any_of(nearer, hides)) continue;
+    std::string inserted = insert(*kind, name);
+    if (inserted.empty()) continue;
     const std::string comment = variable->GetComment(), value = InShort(secrets->Mask(ValueToShow(*variable, *kind)));
-    names.Add({*kind, name, value.empty() ? InShort(comment) : value, comment, insert(name)});
+    names.Add({*kind, name, value.empty() ? InShort(comment) : value, comment, std::move(inserted)});
   }
 }
 
-void AddNamed(const TNameQuestion& question, TNameList& names, const TInsert& insert) {
+void AddNamed(const TNameQuestion& question, TNameList& names, const TInsert& insert, const std::function<void()>& addOther) {
   std::vector<PVariableNameSpace> nearer;
-  bool hasSets = false;
+  bool isOwn = true;  // of the project
+  const auto endOwn = [&] {
+    if (!std::exchange(isOwn, false)) return;
+    AddSets(question, names, insert);
+    if (addOther) addOther();
+  };
   for (PVariableNameSpace level = VariablesOf(question); level; level = level->GetParentNamespace()) {
-    if (!hasSets && HoldsFacts(level->GetNameSpaceScope())) hasSets = true, AddSets(question, names, insert);
+    if (HoldsFacts(level->GetNameSpaceScope())) endOwn();
     AddVariables(level, names, insert, nearer);
     if (level->GetCount() > 0) nearer.push_back(level);
   }
-  if (!hasSets) AddSets(question, names, insert);
+  endOwn();
 }
 
 TOfferedNames OfferNames(const TNameQuestion& question) {
   const size_t cursor = Text::SubString(question.Text, 1, int64_t(question.Cursor)).size();
-  if (!question.Language.empty()) return {question.Cursor, question.Cursor, {}, {}, {}, -1};
-  TOfferedNames offered = OfferForExpressions(question, cursor);
+  TOfferedNames offered = question.Language.empty() ? OfferForExpressions(question, cursor) : OfferForScripts(question, cursor);
   for (size_t* position : {&offered.From, &offered.To}) *position = Text::Length(std::string_view(question.Text).substr(0, *position));
   return offered;
 }

@@ -19,14 +19,17 @@ class TNameList {
   std::vector<TOfferedName> FBegin, FHold;  // that begin with it, or have it
 };
 
-using TInsert = std::function<std::string(const std::string& name)>;
+// How the text calls what has this name; empty where it can't.
+using TInsert = std::function<std::string(TNameKind kind, const std::string& name)>;
 
-// What the project defines, the nearest first: variables without those that a nearer one hides, file sets and property sets.
-void AddNamed(const TNameQuestion& question, TNameList& names, const TInsert& insert);
+// What the project defines, the nearest first: variables without those that a nearer one hides, file sets and property sets. `addOther` comes before what the
+// system and the environment have.
+void AddNamed(const TNameQuestion& question, TNameList& names, const TInsert& insert, const std::function<void()>& addOther = {});
 void AddVariables(const PVariableNameSpace& level, TNameList& names, const TInsert& insert,
                   const std::vector<PVariableNameSpace>& nearer = {});
 PVariableNameSpace VariablesOf(const TNameQuestion& question);  // the level that the field sees; may be null
 
 TOfferedNames OfferForExpressions(const TNameQuestion& question, size_t cursor);
+TOfferedNames OfferForScripts(const TNameQuestion& question, size_t cursor);
 
 }  // namespace Brantex

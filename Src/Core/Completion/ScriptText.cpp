@@ -1,0 +1,104 @@
+#include "Core/Completion/ScriptText.h"
+
+namespace Brantex {
+namespace {
+
+using enum TScriptLanguage;
+
+bool BeginsName(char c) { return std::isalpha(uint8_t(c)) || c == '_' || c == '$' || uint8_t(c) >= 0x80; }
+bool IsOfName(char c) { return BeginsName(c) || std::isdigit(uint8_t(c)); }
+
+}  // namespace
+
+TScriptText::TScriptText(std::string_view text, TScriptLanguage language) : FText(text), FLanguage(language) {
+  while (FAt < FText.size() && FEnd == InCode) Read();
+}
+
+std::string_view TScriptText::At(int i) const {
+  return i < 0 || i >= Count() ? std::string_view()
+                               : FText.substr(FTokens[size_t(i)].Start, FTokens[size_t(i)].End - FTokens[size_t(i)].Start);
+}
+
+bool TScriptText::Is(int i, std::string_view word) const {
+  const TScriptToken::TKind kind = KindAt(i);
+  if (kind != TScriptToken::Name && kind != TScriptToken::Sign) return false;
+  return FLanguage == VBScript ? Text::Same(At(i), word) : At(i) == word;
+}
+
+int TScriptText::Opening(int closing) const {
+  int depth = 0;
+  for (int i = closing; i >= 0; --i) {
+    if (KindAt(i) != TScriptToken::Sign) continue;
+    const char c = At(i)[0];
+    depth += c == ')' || c == ']' || c == '}' ? 1 : c == '(' || c == '[' || c == '{' ? -1 : 0;
+    if (depth == 0) return i;
+  }
+  return -1;
+}
+
+bool TScriptText::Take(std::string_view beginning) {
+  if (!FText.substr(FAt).starts_with(beginning)) return false;
+  FAt += beginning.size();
+  return true;
+}
+
+void TScriptText::ReadToLineEnd() {
+  FAt = std::min(FText.find_first_of("\r\n", FAt), FText.size());
+  if (FAt == FText.size()) FEnd = InComment;
+}
+
+// Behind its first quote. One that isn't closed ends with its line.
+void TScriptText::ReadText(std::string_view quote, bool hasEscapes, bool ofManyLines) {
+  const size_t start = FAt - quote.size();
+  for (; FAt < FText.size(); ++FAt) {
+    if (hasEscapes && FText[FAt] == '\\') ++FAt;
+    else if (!ofManyLines && (FText[FAt] == '\r' || FText[FAt] == '\n')) return Add(TScriptToken::Text, start);
+    else if (Take(quote)) return Add(TScriptToken::Text, start);
+  }
+  FAt = FText.size();
+  Add(TScriptToken::Text, start);
+  FEnd = InText;
+}
+
+// Else a "/" divides.
+bool TScriptText::MayBeRegex() const {
+  const int last = Count() - 1;
+  if (KindAt(last) == TScriptToken::LineEnd) return true;
+  if (KindAt(last) == TScriptToken::Sign) return At(last) != ")" && At(last) != "]" && At(last) != "}";
+  return Is(last, "return") || Is(last, "typeof") || Is(last, "case");
+}
+
+void TScriptText::Read() {
+  const size_t start = FAt;
+  const char c = FText[start];
+  const bool isVB = FLanguage == VBScript, isPython = FLanguage == Python;
+  if (c == '\r' || c == '\n' || (isVB && c == ':')) return ++FAt, Add(TScriptToken::LineEnd, start);
+  if (std::isspace(uint8_t(c))) return void(++FAt);
+  const bool goesOn = (isVB && c == '_') || (isPython && c == '\\');  // the statement, in the next line
+  if (goesOn && FText.substr(start + 1, 1).find_first_of("\r\n") == 0)
+    return void(FAt += FText.substr(start + 1).starts_with("\r\n") ? 3 : 2);
+  if (isVB ? c == '\'' : isPython ? c == '#' : Take("//")) return ReadToLineEnd();
+  if (FLanguage == JavaScript && Take("/*")) {
+    const size_t end = FText.find("*/", FAt);
+    FAt = end == FText.npos ? FText.size() : end + 2;
+    if (end == FText.npos) FEnd = InComment;
+    return;
+  }
+  for (const char* quote : {"\"\"\"", "'''"}) {
+    if (isPython && Take(quote)) return ReadText(quote, true, true);
+  }
+  if (c == '"' || (!isVB && c == '\'')) return ++FAt, ReadText(FText.substr(start, 1), !isVB, false);
+  if (FLanguage == JavaScript && c == '`') return ++FAt, ReadText("`", true, true);
+  if (FLanguage == JavaScript && c == '/' && MayBeRegex()) return ++FAt, ReadText("/", true, false);
+  if (std::isdigit(uint8_t(c))) {
+    while (FAt < FText.size() && (IsOfName(FText[FAt]) || FText[FAt] == '.')) ++FAt;
+    return Add(TScriptToken::Number, start);
+  }
+  if (!BeginsName(c)) return ++FAt, Add(TScriptToken::Sign, start);
+  while (FAt < FText.size() && IsOfName(FText[FAt])) ++FAt;
+  const bool isRemark = isVB && Text::Same(FText.substr(start, FAt - start), "rem") && KindAt(Count() - 1) == TScriptToken::LineEnd;
+  if (isRemark) return ReadToLineEnd();
+  Add(TScriptToken::Name, start);
+}
+
+}  // namespace Brantex

@@ -85,8 +85,15 @@ class TExpressionOffers {
 
   TOfferedNames OfferNamed(const std::string& opening, const std::string& closing) {
     TNameList names(std::string(FLine.substr(FFrom, FCursor - FFrom)));
-    AddNamed(FQuestion, names,
-             [&](TNameKind, const std::string& name) { return CanBeNamed(name) ? opening + name + closing : std::string(); });
+    const auto addOther = [&] {
+      for (const auto& [name, help] :
+           {std::pair("CV", "The project, of which %CV.Name% is the name"),
+            std::pair("MwTriggerFiles", "The files whose change has started the run, when a build server tells them")}) {
+        if (names.Fits(name)) names.Add({TNameKind::Object, name, {}, help, opening + name + closing});
+      }
+    };
+    const auto insert = [&](TNameKind, const std::string& name) { return CanBeNamed(name) ? opening + name + closing : std::string(); };
+    AddNamed(FQuestion, names, insert, addOther);
     return {FFrom, FTo, names.Take(), {}, {}, -1};
   }
 

@@ -26,7 +26,7 @@ action.fileset.define filesetname=FILES
 
 TEST_F(TNamesTest, TheNearestVariablesOfATextComeFirst) {
   Open(kProject);
-  EXPECT_EQ(Names("%|"), "TOTAL COPY PIN TARGET WHEN FILES");
+  EXPECT_EQ(Names("%|"), "TOTAL COPY PIN TARGET WHEN FILES CV MwTriggerFiles");
   EXPECT_EQ(Offer("%|").Names[0].Detail, "own");
   EXPECT_EQ(Names("%T|"), "TOTAL TARGET");
   EXPECT_EQ(Names("%otal|"), "TOTAL");

@@ -6,6 +6,7 @@
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Scripting/ActiveScriptingEngine.h"
 #include "Core/Scripting/FileSystemObject.h"
+#include "Core/Scripting/Functions.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/ScriptRegExp.h"
 #include "Core/Scripting/ScriptShell.h"
@@ -41,6 +42,7 @@ constexpr TGivenObject kGiven[] = {
     {TMwFileSetFilterList::Class, "AddFilter", TMwFileSetFilter::Class},
     {TMwFileSetFilterList::Class, "GetFilter", TMwFileSetFilter::Class},
     {TMwTriggerFiles::Class, "Item", TMwTriggerFileInfo::Class},
+    {ScriptFunctionsClass, "CreateFileReader", ScriptFileReaderClass},
     {TFileSystemObject::Class, "GetFile", TScriptFile::Class},
     {TFileSystemObject::Class, "GetFolder", TScriptFolder::Class},
     {TFileSystemObject::Class, "GetSpecialFolder", TScriptFolder::Class},

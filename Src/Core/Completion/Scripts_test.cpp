@@ -87,6 +87,7 @@ TEST_F(TScriptNamesTest, AnObjectsMembersAreKnownFromTheText) {
       {"JavaScript", "CVVariables.TO|", "TOTAL"},
       {"JavaScript", "new ActiveXObject('Scripting.FileSystemObject').GetFile('a').DateC|", "DateCreated"},
       {"JavaScript", "var fs = new ActiveXObject('Scripting.FileSystemObject');\nvar f = fs.GetFile('a');\nf.Open|", "OpenAsTextStream"},
+      {"JavaScript", "var reader = CreateFileReader(); reader.Op|", "Open"},
       {"JavaScript", "var x = 5; x.Open|", ""},
       {"JavaScript", "x = Action + 1; x.SendL|", ""},
       {"JavaScript", "x = TStringList.Create(); x.Comma|", "CommaText"},

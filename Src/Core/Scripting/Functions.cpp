@@ -291,6 +291,9 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
 
 }  // namespace
 
+const TClass& ScriptFunctionsClass() { return TGlobalScriptFunctionsWrapper::Class(); }
+const TClass& ScriptFileReaderClass() { return TScriptFileReader::Class(); }
+
 void RegisterScriptFunctions() {
   TCoreScriptingService& service = CoreScriptingService();
   service.RegisterGlobalWrapper(

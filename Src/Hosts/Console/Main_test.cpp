@@ -731,6 +731,10 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=ErrorCount\nvariable name=PROJECTDIR\naction.group\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("The variable ErrorCount has the name of one of the system's"),
+                                     HasSubstr("The variable PROJECTDIR hides")));
   Write("variable name=I\naction.forloop tovalue=3 mwvariable=I\n  action.forloop tovalue=1 mwvariable=i\n    action.group\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   EXPECT_THAT(Output, HasSubstr("i is the variable of the For Loop around this one, too"));

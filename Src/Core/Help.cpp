@@ -6,11 +6,14 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Completion/ScriptHelp.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/VariableSense/Descriptor.h"
+#include "Core/Variables/GlobalNamespaceManager.h"
+#include "Core/Variables/Namespace.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {
@@ -291,6 +294,11 @@ THelp HelpOnVariables() {
   const auto variable = New<TVariable>();
   AddObject(help, *variable, GetSerializeName(*variable), "", {}, true);
   help.push_back({THelpPart::Sample, "variable\nbegin\n  name = LAST\n  defaultvalue = 2026-01-31\n  ispersistent = true\nend"});
+  TRows rows;
+  for (const PVariable& own : TCoreGlobalVariableNamespaceManager::Service().GetSystemVariableNamespace()->Variables())
+    rows.emplace_back(own->GetName(), own->GetComment());
+  help.push_back({THelpPart::Heading, "Those that every project has without a word, written %PROJECTDIR%:"});
+  help.push_back({THelpPart::Rows, {}, std::move(rows)});
   return help;
 }
 
@@ -359,7 +367,8 @@ THelp HelpOnMonitors() {
 
 const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets},
                                                        {"variables", HelpOnVariables}, {"functions", HelpOnFunctions},
-                                                       {"monitors", HelpOnMonitors},   {"lists", HelpOnLists}};
+                                                       {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
+                                                       {"scripts", HelpOnScripts}};
 
 }  // namespace
 

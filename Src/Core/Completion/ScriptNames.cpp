@@ -79,6 +79,17 @@ TScriptName DescribeMethod(const TClass& owner, const TMethod& method, TNameKind
   return {kind, method.Name, help.Text, help.Parameters, ClassOf(owner, method.Name, method.Result)};
 }
 
+// Of the scripts that every action has; AfterAction alone has two that sound alike.
+constexpr std::pair<std::string_view, const char*> kParameters[] = {
+    {"Action", "The action that the script belongs to: it writes to the log, and its settings can be read and changed"},
+    {"SkipAction", "True skips the action, with all that lies in it"},
+    {"ActionResult", "Whether the action has succeeded. False fails it, but not in AfterAction: there Continue does"},
+    {"Continue", "False fails the action; true lets the run go on after a failure"},
+    {"StatusMessage", "The line on its way to the log, which gets what the script changes in it"},
+    {"CurrentRetry", "The number of the further try that would follow, from 1"},
+    {"AllowRetry", "False gives up: the action has failed"},
+};
+
 // With all objects that its members give.
 void AddClass(const TClass& type, std::vector<const TClass*>& classes) {
   if (std::ranges::find(classes, &type) != classes.end()) return;
@@ -89,6 +100,11 @@ void AddClass(const TClass& type, std::vector<const TClass*>& classes) {
 }
 
 }  // namespace
+
+std::string HelpOfScriptParameter(std::string_view name) {
+  const auto known = std::ranges::find_if(kParameters, [&](const auto& one) { return Text::Same(one.first, name); });
+  return known == std::end(kParameters) ? "" : known->second;
+}
 
 std::vector<TScriptName> ScriptFunctions() {
   std::vector<TScriptName> functions;

@@ -23,22 +23,6 @@ struct TScriptValue {
   std::shared_ptr<TObject> Object = {};
 };
 
-// Of the scripts that every action has; AfterAction alone has two that sound alike.
-constexpr std::pair<std::string_view, const char*> kParameters[] = {
-    {"Action", "The action that the script belongs to: it writes to the log, and its settings can be read and changed"},
-    {"SkipAction", "True skips the action, with all that lies in it"},
-    {"ActionResult", "Whether the action has succeeded. False fails it, but not in AfterAction: there Continue does"},
-    {"Continue", "False fails the action; true lets the run go on after a failure"},
-    {"StatusMessage", "The line on its way to the log, which gets what the script changes in it"},
-    {"CurrentRetry", "The number of the further try that would follow, from 1"},
-    {"AllowRetry", "False gives up: the action has failed"},
-};
-
-std::string HelpOfParameter(std::string_view name) {
-  const auto known = std::ranges::find_if(kParameters, [&](const auto& one) { return Text::Same(one.first, name); });
-  return known == std::end(kParameters) ? "" : known->second;
-}
-
 std::optional<TScriptLanguage> LanguageOf(std::string_view name) {
   const int language = EnumInfoOf<TScriptLanguage>().Find(name);
   return language < 0 ? std::nullopt : std::optional(TScriptLanguage(language));
@@ -92,10 +76,13 @@ class TScriptOffers {
 
   void AddParameters(TNameList& names) {
     TScriptParams* parameters = Parameters();
+    const bool isCondition = Text::Same(FQuestion.Script, "Condition");  // in which the other languages have no such name
+    if (isCondition && FLanguage == Python && names.Fits("Action"))
+      names.Add({TNameKind::Parameter, "Action", {}, HelpOfScriptParameter("Action"), "Action"});
     for (int i = 0; parameters && i < parameters->GetCount(); ++i) {
       const TScriptParam& parameter = *parameters->GetParam(i);
       if (names.Fits(parameter.Name))
-        names.Add({TNameKind::Parameter, parameter.Name, {}, HelpOfParameter(parameter.Name), parameter.Name});
+        names.Add({TNameKind::Parameter, parameter.Name, {}, HelpOfScriptParameter(parameter.Name), parameter.Name});
     }
   }
 

@@ -1,5 +1,7 @@
+#include "Core/Completion/ScriptHelp.h"
 #include "Core/Completion/ScriptNames.h"
 #include "Core/Completion/TestNames.h"
+#include "Core/Scripting/Service.h"
 
 namespace Brantex {
 namespace {
@@ -40,6 +42,25 @@ TEST_F(TScriptNamesTest, EachNameHasItsSentence) {
        {ScriptFunctions(), ScriptConstants(), ScriptObjects(Python), ScriptObjects(VBScript), ScriptClasses(VBScript)}) {
     for (const TScriptName& name : names) EXPECT_FALSE(name.Help.empty()) << name.Name;
   }
+}
+
+// The members as scripts reach them, from the class tables: a new one is told by itself.
+TEST_F(TScriptNamesTest, TheHelpTellsEachMemberThatScriptsReach) {
+  std::set<std::string> told;
+  for (const THelpPart& part : HelpOnScripts()) {
+    for (const auto& [name, text] : part.Names) told.insert(name.substr(0, name.find('(')));
+  }
+  for (const TClass* type : ClassesForScripts()) {
+    for (const std::string& name : ScriptMembers::Names(*type)) {
+      const TProperty* property = type->FindProperty(name);
+      const bool isForEditors = property && property->IsHidden && property->Help.empty();
+      EXPECT_TRUE(isForEditors || told.contains(name)) << type->Name << "." << name;
+    }
+  }
+  for (const auto maker : CoreScriptingService().GlobalWrappers()) {
+    for (const std::string& name : ScriptMembers::Names(maker({})->ClassType())) EXPECT_TRUE(told.contains(name)) << name;
+  }
+  for (const std::string& name : CoreScriptingService().ConstantNames()) EXPECT_TRUE(told.contains(name)) << name;
 }
 
 TEST_F(TScriptNamesTest, ScriptsFindEachName) {

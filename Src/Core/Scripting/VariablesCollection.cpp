@@ -78,7 +78,7 @@ std::string TScriptVariablesAccess::GetVariableList() {
 // clang-format off
 const TClass& TMwVariablesScriptObject::Class() {
   using T = TMwVariablesScriptObject;
-  static const TClass& info = Describe<T>("TMwVariablesScriptObject")
+  static const TClass& info = Describe<T>("CVVariables")
       .Summary("The variables that the action sees, by their names: CVVariables.NAME.")
       .Method<&T::GetVariable>("GetVariable(name): A variable by its name, which may have any signs. Fails when there is none")
       .Method<&T::GetVariableByIndex>("GetVariableByIndex(index): The name of a variable, not its value; the first is 0")
@@ -88,7 +88,7 @@ const TClass& TMwVariablesScriptObject::Class() {
 
 const TClass& TScriptVariablesAccess::Class() {
   using T = TScriptVariablesAccess;
-  static const TClass& info = Describe<T, TMwVariablesScriptObject>("TScriptVariablesAccess")
+  static const TClass& info = Describe<T, TMwVariablesScriptObject>("CVVariables in Python")
       .Summary("The variables that the action sees, by their names: CVVariables.NAME.")
       .Method<&T::SetVariable>("SetVariable(name, value): Gives a variable a value, as CVVariables.NAME = value does. Fails when there is none")
       .Method<&T::GetVariableList>("GetVariableList(): The names of all variables, also those of the system, as lines");

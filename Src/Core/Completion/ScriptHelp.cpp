@@ -1,0 +1,79 @@
+#include "Core/Completion/ScriptHelp.h"
+
+#include "Core/Actions/FlowControl/GroupAction.h"
+#include "Core/Completion/ScriptNames.h"
+#include "Core/Scripting/ScriptObject.h"
+
+namespace Brantex {
+namespace {
+
+using enum TScriptLanguage;
+
+void AddNames(THelp& help, const std::string& heading, const std::vector<TScriptName>& names) {
+  THelpPart::TRows rows;
+  for (const TScriptName& name : names) rows.emplace_back(name.ToText(), name.Help);
+  if (rows.empty()) return;
+  help.push_back({THelpPart::Heading, heading});
+  help.push_back({THelpPart::Rows, {}, std::move(rows)});
+}
+
+// "TMwFileSetObject" without what tells programmers where it belongs.
+std::string NameOfClass(const TClass& type) {
+  std::string name = type.Name;
+  for (const char* beginning : {"TMw", "T"}) {
+    if (name.starts_with(beginning) && std::isupper(uint8_t(name[std::strlen(beginning)]))) name.erase(0, std::strlen(beginning));
+  }
+  for (const char* end : {"Object", "ScriptImpl"}) {
+    if (name.ends_with(end) && name.size() > std::strlen(end) && name != "FileSystemObject") name.resize(name.size() - std::strlen(end));
+  }
+  return name;
+}
+
+// What one has from another that is told, too, stands there.
+const TClass* ToldAbove(const TClass& type, const std::vector<const TClass*>& told) {
+  const TClass* above = type.Parent;
+  while (above && std::ranges::find(told, above) == told.end()) above = above->Parent;
+  return above;
+}
+
+void AddParameters(THelp& help) {
+  THelpPart::TRows rows;
+  const auto action = New<TGroupAction>();
+  for (int i = 0; i < action->GetScriptCount(); ++i) {
+    TBuildScript& script = *action->GetScript(i);
+    for (int p = 0; p < script.GetParams().GetCount(); ++p) {
+      const std::string& name = script.GetParams().GetParam(p)->Name;
+      if (name != "Action") rows.emplace_back(script.GetName() + ": " + name, HelpOfScriptParameter(name));
+    }
+  }
+  help.push_back({THelpPart::Heading,
+                  "What the scripts of every action get from their event, beside Action; corvane actions <name> tells those of its own:"});
+  help.push_back({THelpPart::Rows, {}, std::move(rows)});
+}
+
+}  // namespace
+
+THelp HelpOnScripts() {
+  THelp help;
+  AddNames(help, "Objects that every script finds, beside Action, file sets and property sets by their names:", ScriptObjects(VBScript));
+  help.push_back(
+      {THelpPart::Text, "The project's variables stand in JavaScript and VBScript by their names, in Python as CVVariables.NAME."});
+  AddParameters(help);
+  AddNames(help, "Objects that scripts make; JavaScript has new ActiveXObject in the place of CreateObject, and Python only the first two:",
+           ScriptClasses(VBScript));
+  AddNames(help, "Functions:", ScriptFunctions());
+  const std::vector<const TClass*> classes = ClassesForScripts();
+  for (const TClass* type : classes) {
+    std::vector<TScriptName> members = ScriptMembersOf(*type);
+    const TClass* above = ToldAbove(*type, classes);
+    if (above) std::erase_if(members, [&](const TScriptName& member) { return ScriptMembers::GetIDOfName(*above, member.Name) != -1; });
+    AddNames(
+        help,
+        NameOfClass(*type) + ": " + std::string(type->Summary) + (above ? " It has all that " + NameOfClass(*above) + " has, and:" : ""),
+        members);
+  }
+  AddNames(help, "Constants:", ScriptConstants());
+  return help;
+}
+
+}  // namespace Brantex

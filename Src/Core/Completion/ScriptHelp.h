@@ -1,0 +1,8 @@
+#pragma once
+#include "Core/Help.h"
+
+namespace Brantex {
+
+THelp HelpOnScripts();  // what scripts find: objects with their members, functions, constants
+
+}  // namespace Brantex

@@ -1,17 +1,18 @@
 #pragma once
+#include "Hosts/Editor/EarlierRuns.h"
 #include "Hosts/Editor/Workspace.h"
 
 namespace Brantex {
 
-// The logs of earlier runs.
+// The way to the window of earlier runs.
 class TLogsRoom : public TRoom {
  public:
   explicit TLogsRoom(TWorkspace& space);
+  void BeginProject() override;
 
  private:
-  void ListRuns(QMenu& menu);  // the last ones, each of which opens its log
-  void AskForLog(const QStringList& options, const std::function<void(const QString& answer)>& take);
-  void OpenLog(const QString& run, const QString& time);
+  void Show();
+  QPointer<TEarlierRuns> FRuns;
 };
 
 }  // namespace Brantex

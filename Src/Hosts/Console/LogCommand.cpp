@@ -24,6 +24,9 @@ bool IsOnScreen() { return isatty(STDOUT_FILENO); }
 const char* Colour(const char* colour) { return IsOnScreen() ? colour : ""; }
 std::string Many(size_t count, const char* one) { return std::to_string(count) + " " + one + (count == 1 ? "" : "s"); }
 
+// What the database says of a damaged file ends with a long statement.
+std::string ReasonOf(const EDatabaseError& e) { return e.Kind == EDatabaseError::Damaged ? "it is damaged" : e.what(); }
+
 std::string RunTimeText(TDateTime time) {
   const int seconds = int(std::lround(time.Value * 86400));
   char text[32];
@@ -239,7 +242,7 @@ int DeleteLog(const TProjectRun& run, const TArguments& arguments) {
     run.Log->DeleteRun(run.Item.BuildID);
   } catch (const EDatabaseError& e) {
     const bool isHeld = e.Kind == EDatabaseError::Locked;
-    throw EExit(rcLogFileProblem, "Nothing was deleted: " + (isHeld ? "a run holds the log at the moment" : std::string(e.what())));
+    throw EExit(rcLogFileProblem, "Nothing was deleted: " + (isHeld ? "a run holds the log at the moment" : ReasonOf(e)));
   }
   std::printf("The log of run %d is deleted.\n", run.Number);
   return rcOK;
@@ -290,7 +293,7 @@ int ShowLog(const TArguments& arguments) try {
   for (const auto& [format, file] : arguments.Logs) Export(runs[0], arguments.ProjectFile, file, format);
   return rcOK;
 } catch (const EDatabaseError& e) {
-  throw EExit(rcLogFileProblem, "The log of " + arguments.ProjectFile + " can't be read: " + e.what());
+  throw EExit(rcLogFileProblem, "The log of " + arguments.ProjectFile + " can't be read: " + ReasonOf(e));
 }
 
 }  // namespace Brantex

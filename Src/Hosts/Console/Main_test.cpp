@@ -898,7 +898,11 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
   }
 
   WriteAll(Settings.Folder / "p.log5", std::string(20'000, 'x'));
-  EXPECT_EQ(Call("log p.cvp5"), rcLogFileProblem) << Output;
+  for (const char* options : {"", "-find:Tests", "-by:day", "1 -delete -yes"}) {
+    EXPECT_EQ(Call(std::string("log p.cvp5 ") + options), rcLogFileProblem) << Output;
+    EXPECT_THAT(Output, HasSubstr("it is damaged"));
+  }
+  EXPECT_EQ(std::filesystem::file_size(Settings.Folder / "p.log5"), 20'000u);
 }
 
 TEST_F(Commands, ARunBesideAnotherKeepsItsLogToo) {

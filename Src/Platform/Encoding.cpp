@@ -119,9 +119,15 @@ char AnsiByte(std::string_view character) {
 std::string ToAnsi(std::string_view text) {
   std::string bytes;
   bytes.reserve(text.size());
-  for (size_t length = 0; !text.empty(); text.remove_prefix(length)) {
-    length = CharacterLength(text);
+  while (!text.empty()) {
+    const auto other = std::ranges::find_if(text, [](char c) { return c & 0x80; });
+    const size_t plain = size_t(other - text.begin());
+    bytes.append(text.substr(0, plain));
+    text.remove_prefix(plain);
+    if (text.empty()) break;
+    const size_t length = CharacterLength(text);
     bytes += AnsiByte(text.substr(0, length));
+    text.remove_prefix(length);
   }
   return bytes;
 }

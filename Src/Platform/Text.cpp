@@ -4,6 +4,7 @@
 #include <wctype.h>
 
 #include <bit>
+#include <numeric>
 
 #include "Platform/Encoding.h"
 
@@ -317,13 +318,23 @@ int64_t Position(std::string_view what, std::string_view s, int64_t from) {
 }
 
 bool IsValidUtf8(std::string_view s) {
+  constexpr uint64_t kHighBits = 0x8080808080808080;
+  uint64_t block[16];
   for (size_t pos = 0; pos < s.size();) {
-    uint64_t eight = 0;  // most texts are ASCII for the greater part
-    if (pos + sizeof eight <= s.size()) std::memcpy(&eight, s.data() + pos, sizeof eight);
-    else eight = ~eight;
-    const uint64_t others = eight & 0x8080808080808080;
-    pos += size_t(std::countr_zero(others)) / 8;
-    if (others && Next(s, pos) == kInvalid) return false;
+    if (pos + sizeof block <= s.size()) {  // most texts are ASCII for the greater part
+      std::memcpy(block, s.data() + pos, sizeof block);
+      if (!(std::accumulate(std::begin(block), std::end(block), uint64_t(0), std::bit_or()) & kHighBits)) {
+        pos += sizeof block;
+        continue;
+      }
+    }
+    for (const size_t end = std::min(pos + sizeof block, s.size()); pos < end;) {
+      uint64_t eight = ~uint64_t(0);
+      if (pos + sizeof eight <= s.size()) std::memcpy(&eight, s.data() + pos, sizeof eight);
+      const uint64_t others = eight & kHighBits;
+      pos += size_t(std::countr_zero(others)) / 8;
+      if (others && Next(s, pos) == kInvalid) return false;
+    }
   }
   return true;
 }

@@ -229,9 +229,9 @@ TMatch TRegularExpression::Match(std::string_view input, int64_t startat) const 
   return TMatch(text, text->ByteOf(startat));
 }
 
-TMatch TRegularExpression::MatchWithin(std::string&& input) const {
+TMatch TRegularExpression::MatchWithin(std::string&& input, size_t from) const {
   Compile();
-  return TMatch(std::make_shared<TSearchedText>(std::move(input), FRegex, IsStopped), 0);
+  return TMatch(std::make_shared<TSearchedText>(std::move(input), FRegex, IsStopped), from);
 }
 
 TMatch TRegularExpression::Match(std::string_view input, int64_t beginning, int64_t length) const {
@@ -309,6 +309,78 @@ std::string Replace(std::string_view input, std::string_view pattern, const Matc
 std::vector<std::string> Split(std::string_view input, std::string_view pattern, RegExOptions options) {
   return TRegularExpression(pattern, options).Split(input);
 }
+
+namespace {
+
+// Reads a pattern as long as all of it is known to stay in a line: nothing takes a "\n", or tells one from the start or the end of a text.
+class TLineReader {
+ public:
+  explicit TLineReader(std::string_view pattern) : FRest(pattern) {}
+
+  bool Passes() {
+    Take("(*UCP)");
+    while (!FRest.empty()) {
+      const char sign = FRest[0];
+      const bool passes = sign == '\\'  ? PassesEscape()
+                          : sign == '[' ? PassesClass()
+                          : sign == '(' ? PassesGroup()
+                                        : sign != '\n' && Drop(1);
+      if (!passes) return false;
+    }
+    return true;
+  }
+
+ private:
+  bool Drop(size_t count) { return FRest.remove_prefix(std::min(count, FRest.size())), true; }
+  bool Take(std::string_view text) { return FRest.starts_with(text) && Drop(text.size()); }
+  static bool IsSign(char c) { return c > ' ' && c < 127 && !IsDigit(c) && !IsNameStart(c); }
+
+  bool PassesEscape() {
+    const char sign = FRest.size() > 1 ? FRest[1] : 0, next = FRest.size() > 2 ? FRest[2] : 0;
+    if (sign == 'Q') {
+      const std::string_view text = FRest.substr(2, FRest.find("\\E", 2) - 2);
+      return text.find('\n') == text.npos && Drop(text.size() + 4);
+    }
+    const bool isReference = sign >= '1' && sign <= '9' && !IsDigit(next);
+    const bool isKnown = sign != 0 && std::strchr("dwShVbBtrN", sign) && !(sign == 'N' && next == '{');
+    return (IsSign(sign) || sign == ' ' || isReference || isKnown) && Drop(2);
+  }
+
+  bool PassesGroup() {
+    Drop(1);
+    if (FRest.starts_with('*')) return false;
+    if (!Take("?")) return true;
+    for (const char* start : {":", "i:", "i)", ">"}) {  // with repeated lookaheads the library misses matches near a text's end
+      if (Take(start)) return true;
+    }
+    Take("P");
+    const std::string_view name = Take("<") ? NameBefore(FRest, '>') : std::string_view();
+    return !name.empty() && Drop(name.size() + 1);
+  }
+
+  bool PassesClass() {
+    Drop(1);
+    const bool isNegative = Take("^");
+    bool hasBreak = false, isLow = false;  // the last sign may begin a range with "\n" in it
+    for (bool isFirst = true; !FRest.empty(); isFirst = false) {
+      const char sign = FRest[0], next = FRest.size() > 1 ? FRest[1] : 0;
+      if (sign == ']' && !isFirst) return Drop(1) && hasBreak == isNegative;
+      if ((sign == '[' && next != 0 && std::strchr(":.=", next)) || (sign == '-' && isLow)) return false;
+      const bool isEscape = sign == '\\';
+      if (isEscape && !IsSign(next) && (next == 0 || !std::strchr("dwhtrSVnsvWDH", next))) return false;
+      hasBreak |= isEscape ? !IsSign(next) && std::strchr("nsvWDH", next) : sign == '\n';
+      isLow = isEscape ? next == 't' || next == 'n' : sign >= 0 && sign < ' ';
+      Drop(isEscape ? 2 : 1);
+    }
+    return false;
+  }
+
+  std::string_view FRest;
+};
+
+}  // namespace
+
+bool StaysInLine(std::string_view pattern) { return TLineReader(pattern).Passes(); }
 
 std::string Escape(std::string_view text, bool useWildCards) {
   std::string out;

@@ -68,7 +68,8 @@ class TRegularExpression {
 
   TMatch Match(std::string_view input) const { return Match(input, 1); }
   TMatch Match(std::string_view input, int64_t startat) const;
-  TMatch MatchWithin(std::string&& input) const;  // as Match, without a copy of a long text: `TMatch::Input` has it then
+  // As Match, from a byte on and without a copy of a long text: `TMatch::Input` has it then.
+  TMatch MatchWithin(std::string&& input, size_t from = 0) const;
   TMatch Match(std::string_view input, int64_t beginning, int64_t length) const;  // sees only this part of the input
   bool IsMatch(std::string_view input, int64_t startat = 1) const { return Match(input, startat).Success(); }
   std::vector<TMatch> Matches(std::string_view input, int64_t startat = 1) const;
@@ -96,6 +97,8 @@ std::vector<TMatch> Matches(std::string_view input, std::string_view pattern, Re
 std::string Replace(std::string_view input, std::string_view pattern, std::string_view replacement, RegExOptions options = {});
 std::string Replace(std::string_view input, std::string_view pattern, const MatchEvaluator& evaluator, RegExOptions options = {});
 std::vector<std::string> Split(std::string_view input, std::string_view pattern, RegExOptions options = {});
+// Whether the pattern, as MultiLine has it, finds the same in each line by itself as in the whole text. What isn't known for sure doesn't.
+bool StaysInLine(std::string_view pattern);
 // The text as a pattern that matches itself; with wildcards "*" and "?" stand for any text and any character, each captured.
 std::string Escape(std::string_view text, bool useWildCards);
 }  // namespace RegEx

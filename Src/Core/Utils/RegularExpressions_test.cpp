@@ -1,5 +1,7 @@
 #include "Core/Utils/RegularExpressions.h"
 
+#include <random>
+
 namespace Brantex {
 namespace {
 
@@ -115,6 +117,54 @@ TEST(RegEx, SearchesLongTextsToTheirEnd) {
   for (int i = 0; i < 200000; ++i) text += "a line\n";
   EXPECT_EQ(RegEx::Replace(text, "LINE", "", {RegExOption::IgnoreCase}).size(), text.size() - 4 * 200000);
   EXPECT_EQ(RegEx::Match(text, "(?:(a| )|(\\w|\n))*").Value().size(), text.size());  // remembers every step
+}
+
+TEST(RegEx, KnowsWhichPatternsStayInALine) {
+  for (const char* stays : {"old\\.example\\.com", "(?i)a+b*?", "^\\w+ = (.*)$", "[^\"\\n]*", "[a-z\\d.-]+@", "(?<name>\\S+)\\t",
+                            "\\Qa[b\\E", "(*UCP)\\bé\\b", "(a)\\1", "[]x]", "[^\\s]+", "x{2,3}", "ü|€"})
+    EXPECT_TRUE(RegEx::StaysInLine(stays)) << stays;
+  for (const char* leaves :
+       {"a\\s+b",      "[^\"]*", "a\nb",       "a\\nb", "(?s)a.*b", "a(?=b)",   "(?<!a)b", "\\Aa",      "a\\z",         "a\\Z",    "\\Ga",
+        "\\R",         "\\W",    "\\x0a",      "\\012", "\\p{Cc}",  "[\\s\\S]", "[\\t-z]", "(?x)a b",   "(*ANYCRLF)a$", "(?-m)^a", "\\X",
+        "[[:space:]]", "(?R)",   "\\Qa\nb\\E", "a\\",   "[a",       "\\v",      "\\D",     "(?(1)a|b)", "\\o{12}",      "\\cJ"})
+    EXPECT_FALSE(RegEx::StaysInLine(leaves)) << leaves;
+}
+
+// Random patterns in random texts: line by line they find what they find in the whole.
+TEST(RegEx, WhatStaysInALineIsFoundThereWithoutTheOthers) {
+  std::mt19937 random(1);
+  const auto pick = [&](const auto& from) { return std::string(from[random() % std::size(from)]); };
+  const char* const signs[] = {"a", "b", "ab", " ", "\n", "\n", "\r\n", "\r", "\t", "é", ".", "1", "\u2028", "\x0b"};
+  const char* const pieces[] = {"a",       "b",      ".",     "^",       "$",        "\\b",   "\\B",     "\\w",   "\\s",
+                                "\\S",     "\\W",    "\\d",   "\\h",     "\\V",      "\\N",   "\\r",     "\\n",   "[^a]",
+                                "[^a\\n]", "[^\\s]", "[ab]",  "[\\w.]",  "[\\t-b]",  "(a|b)", "(?:a|^)", "(?=b)", "(?!b)",
+                                "(?<=a)",  "(?<!a)", "(?=$)", "(?!\\S)", "(?<!\\S)", "(?i)",  "(.)\\1",  "|",     "é",
+                                "\\Q.\\E", "(?>a*)", "\\R",   "\\A",     "\\z"};
+  const char* const counts[] = {"", "", "", "*", "+", "?", "+?", "{2}"};
+  int staying = 0;
+  for (int round = 0; round < 20'000; ++round) {
+    std::string pattern, text;
+    for (size_t i = random() % 5 + 1; i > 0; --i) pattern += pick(pieces) + pick(counts);
+    if (!RegEx::StaysInLine(pattern)) continue;
+    for (size_t i = random() % 20; i > 0; --i) text += pick(signs);
+    std::optional<TRegularExpression> expression;
+    try {
+      expression.emplace(pattern, RegExOptions{RegExOption::MultiLine, RegExOption::Compiled});
+    } catch (const ERegularExpressionError&) {
+      continue;
+    }
+    ++staying;
+    std::string whole, lines;
+    for (const TMatch& match : expression->Matches(text))
+      whole += std::to_string(match.ByteStart()) + "-" + std::to_string(match.ByteEnd()) + " ";
+    for (size_t start = 0, end; start < text.size(); start = end) {
+      end = std::min(text.find('\n', start), text.size() - 1) + 1;
+      for (const TMatch& match : expression->Matches(text.substr(start, end - start)))
+        lines += std::to_string(start + match.ByteStart()) + "-" + std::to_string(start + match.ByteEnd()) + " ";
+    }
+    ASSERT_EQ(lines, whole) << pattern << " in " << text;
+  }
+  EXPECT_GT(staying, 2000);
 }
 
 TEST(RegEx, SearchesInvalidBytesSafely) { EXPECT_EQ(RegEx::Match("\xff\xc3x", "x").Index(), 3); }

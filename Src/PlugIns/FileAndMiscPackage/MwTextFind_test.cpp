@@ -1,3 +1,9 @@
+#include "PlugIns/FileAndMiscPackage/MwTextFind.h"
+
+#include <random>
+
+#include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {
@@ -130,6 +136,52 @@ TEST_F(TMwTextFindTest, ATextThatStaysTheSameKeepsItsDate) {
   EXPECT_EQ(std::filesystem::last_write_time("a"), std::filesystem::file_time_type());
   Run(replace + "2");
   EXPECT_EQ(ReadAll("a"), "v=2");
+}
+
+// A great file goes through the memory in pieces. Here they are small, so that matches lie on their borders.
+TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
+  std::mt19937 random(2);
+  const char* const signs[] = {"cat", "ca", "t", "at ", " ", "\n", "\r\n", "é", "€", "CAT", "x=1;", "catcat", "𝄞"};
+  const std::string replace = "replacementmode=trOriginalFile replacementtext=", to = replace + "dog ",
+                    target = "replacementmode=trDestinationFile destinationfile=b ";
+  const std::string cases[] = {
+      "searchstring=cat " + to,
+      "searchstring=cat casesensitive=false " + replace + "\"\"",
+      "searchstring=\"t\\nc\" " + replace + "\"1\\n2\"",
+      "searchstring=cat wholewords=true " + to,
+      "searchstring=c*t matchwildcards=true substitute=true " + replace + "<$1>",
+      "searchstring=\"^(c.*?)t\" matchregexpr=true substitute=true " + replace + "$1€",
+      "searchstring=\"a\\\\s+c\" matchregexpr=true " + to,
+      "searchstring=cat matchtype=mtFirstOnly " + to,
+      "searchstring=cat matchtype=mtLastOnly " + to,
+      "searchstring=c.t matchregexpr=true matchtype=mtFirstOnly " + to,
+      "searchstring=cat substitute=true " + replace + "\"[$`]\"",
+      "searchstring=cat writebom=true " + to,
+      "searchstring=cat " + replace + "cat",
+      "searchstring=none writebom=true " + to,
+      "searchstring=cat " + target + "replacementtext=dog",
+      "searchstring=none " + target,
+      "searchstring=cat textfindbehaviour=tfFailOnMore failonmorematchcount=3 " + to,
+      "searchstring=%V% " + replace + "%V%%V%",
+  };
+  for (const std::string& options : cases) {
+    for (const char* more : {"", "\xE9", "\xEF\xBB\xBF"}) {  // in UTF-8, in ANSI, with a mark
+      std::string text = more;
+      while (text.size() < 900) text += signs[random() % std::size(signs)];
+      std::string results[2];
+      for (const size_t size : {size_t(1) << 20, size_t(10)}) {
+        WriteAll("a", text);
+        std::filesystem::remove("b");
+        Open("variable name=V defaultvalue=a\ntmwtextfindaction sourcepath=a " + options);
+        const auto action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+        std::dynamic_pointer_cast<TMwTextFindAction>(action)->PieceSize = size;
+        const std::string log = RunAgain();
+        results[size == 10] =
+            ReadAll("a") + "|" + (std::filesystem::exists("b") ? ReadAll("b") : "-") + "|" + log.substr(log.find("\nFound"));
+      }
+      ASSERT_EQ(results[1], results[0]) << options << " " << more;
+    }
+  }
 }
 
 TEST_F(TMwTextFindTest, WhatCannotBeWrittenLeavesTheFileAsItWas) {

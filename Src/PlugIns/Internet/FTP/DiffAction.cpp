@@ -60,7 +60,7 @@ end)")
       .Redeclare("CheckFileDate")
           .Help("A file that is newer at the source is a difference, and with checkfilesize also one that is older, where the server keeps the "
                 "dates of files; counts only with mirrordatetime = true").Needs("mirrordatetime")
-      .Redeclare("LogDifferences").Help("Has no effect here: all differences are logged").NoEffect()
+      .Redeclare("LogDifferences").Help("Has no effect here: all differences are logged").NoEffect().Hidden()
       .Published<&T::Differences>("Differences").Hidden().Help("Has no effect").NoEffect();
   return info;
 }

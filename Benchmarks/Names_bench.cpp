@@ -17,6 +17,7 @@ TNameQuestion QuestionInLargeProject() {
   TSerializationRegistry::RegisterClass(TTestAction::Class());
   static const PApplicationInstance instance = [] {
     auto made = NewApplicationInstance(false);
+    made->NewProject();
     const PProject project = made->GetProject();
     for (int i = 0; i < 10'000; ++i) {
       project->GetVariables()->AddVariable("VARIABLE" + std::to_string(i), {}, TVariableType::btString, {},

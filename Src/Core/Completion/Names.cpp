@@ -82,6 +82,7 @@ void AddVariables(const PVariableNameSpace& level, TNameList& names, const TInse
   const std::optional<TNameKind> kind = KindOf(level->GetNameSpaceScope());
   if (!kind) return;
   const std::shared_ptr<TSecrets> secrets = level->GetSecrets();
+  names.Expect(level->GetCount());
   for (const PVariable& variable : level->Variables()) {
     const std::string name = variable->GetName();
     const auto hides = [&](const PVariableNameSpace& other) { return other->ContainsVariable(name); };

@@ -12,6 +12,9 @@ class TNameList {
   explicit TNameList(std::string typed) : FTyped(std::move(typed)) {}
   bool Fits(std::string_view name) const;  // asked before an offer is made: a large project has thousands
   void Add(TOfferedName name);             // when it fits
+  void Expect(int count) {                 // so many more may come: moving thousands takes longer than making them
+    if (FTyped.empty()) FBegin.reserve(FBegin.size() + size_t(count));
+  }
   std::vector<TOfferedName> Take() { return std::move(FBegin.empty() ? FHold : FBegin); }
 
  private:

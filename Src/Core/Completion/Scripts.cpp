@@ -116,7 +116,7 @@ class TScriptOffers {
     if (isSet) return IsPlainName(name) ? name : std::string();
     if (!IsPlainName(name)) return "CVVariables.GetVariable(\"" + name + "\")";
     const bool isOther = FLanguage == VBScript && (VB::IsReservedWord(name) || VB::FindFunction(name) || VB::FindConstant(name));
-    const bool needsOwner = FLanguage == Python || isOther || !ScriptSettings()->AddVariablesToGlobalScope;
+    const bool needsOwner = FLanguage == Python || isOther || !FHasBareNames;
     return needsOwner ? "CVVariables." + name : name;
   }
 
@@ -379,6 +379,7 @@ class TScriptOffers {
   const size_t FCursor;
   const TScriptLanguage FLanguage;
   const TScriptText FScript;
+  const bool FHasBareNames = ScriptSettings()->AddVariablesToGlobalScope;  // of variables
   size_t FFrom = 0, FTo = 0;
   int FBefore = -1;  // the token in front of what is typed
   int FSteps = 0;

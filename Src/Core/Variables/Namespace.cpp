@@ -218,8 +218,8 @@ std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
   if (macrosOnly) std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsMacro(); });
   std::vector<std::pair<std::string, PVariable>> named;
   named.reserve(found.size());
-  for (PVariable& variable : found) named.emplace_back(variable->GetName(), std::move(variable));
-  std::sort(named.begin(), named.end(), [](auto& a, auto& b) { return Text::Compare(a.first, b.first) < 0; });
+  for (PVariable& variable : found) named.emplace_back(Text::Lower(variable->GetName()), std::move(variable));
+  std::sort(named.begin(), named.end(), [](auto& a, auto& b) { return a.first < b.first; });
   std::transform(named.begin(), named.end(), found.begin(), [](auto& entry) { return std::move(entry.second); });
   return found;
 }

@@ -6,7 +6,7 @@ namespace {
 using enum TScriptLanguage;
 
 bool BeginsName(char c) { return std::isalpha(uint8_t(c)) || c == '_' || c == '$' || uint8_t(c) >= 0x80; }
-bool IsOfName(char c) { return BeginsName(c) || std::isdigit(uint8_t(c)); }
+bool IsOfWord(char c) { return BeginsName(c) || std::isdigit(uint8_t(c)); }
 
 }  // namespace
 
@@ -91,11 +91,11 @@ void TScriptText::Read() {
   if (FLanguage == JavaScript && c == '`') return ++FAt, ReadText("`", true, true);
   if (FLanguage == JavaScript && c == '/' && MayBeRegex()) return ++FAt, ReadText("/", true, false);
   if (std::isdigit(uint8_t(c))) {
-    while (FAt < FText.size() && (IsOfName(FText[FAt]) || FText[FAt] == '.')) ++FAt;
+    while (FAt < FText.size() && (IsOfWord(FText[FAt]) || FText[FAt] == '.')) ++FAt;
     return Add(TScriptToken::Number, start);
   }
   if (!BeginsName(c)) return ++FAt, Add(TScriptToken::Sign, start);
-  while (FAt < FText.size() && IsOfName(FText[FAt])) ++FAt;
+  while (FAt < FText.size() && IsOfWord(FText[FAt])) ++FAt;
   const bool isRemark = isVB && Text::Same(FText.substr(start, FAt - start), "rem") && KindAt(Count() - 1) == TScriptToken::LineEnd;
   if (isRemark) return ReadToLineEnd();
   Add(TScriptToken::Name, start);

@@ -82,7 +82,7 @@ void TProblemsRoom::ShowProblems() {
 void TProblemsRoom::GoToProblem(std::string id) {  // no reference: the field that is left now may bring other problems
   if (!FSpace.Document->Find(id)) return;
   FSpace.ChooseAnywhere(id);
-  FSpace.Pages->FocusField();
+  FSpace.Pages->FocusProblem();
 }
 
 }  // namespace Brantex

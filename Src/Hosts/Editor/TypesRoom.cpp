@@ -25,7 +25,7 @@ void TTypesRoom::AddNew(const TMwActionTypeData& type, bool inside) {
 void TTypesRoom::InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index) {
   if (!FSpace.Insert(actions, parent, index, true)) return;
   FSpace.Tree->Choose(actions[0]->GetObjectID());  // without those that come with it
-  FSpace.Pages->FocusField();
+  FSpace.Pages->FocusProblem();
 }
 
 }  // namespace Brantex

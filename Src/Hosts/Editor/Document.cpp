@@ -375,6 +375,18 @@ std::string TDocument::Go(std::vector<TStep>& from, std::vector<TStep>& to, cons
   return step.Chosen;
 }
 
+// Read anew, since others may hold what was called otherwise until now. What can't be read leaves all as it was.
+int TDocument::Replace(const TWantedText& wanted, const std::string& with, std::optional<size_t> at) {
+  const int count = ReplaceText(Project(), wanted, with, at);
+  try {
+    if (count) TakeText(Text());
+  } catch (const std::exception&) {
+    UseText(FText);
+    throw;
+  }
+  return count;
+}
+
 void TDocument::TakeText(const std::string& text) {
   UseText(text);
   Changed();

@@ -7,6 +7,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Application.h"
 #include "Core/ProjectCheck.h"
+#include "Hosts/Editor/TextSearch.h"
 
 namespace Brantex {
 
@@ -48,6 +49,7 @@ class TDocument {
   // The same where only the settings of one action have changed: quick in a large project, too. Steps of one name in a row are one,
   // those without a name never.
   void SettingsChanged(const PAction& action, const std::string& name);
+  int Replace(const TWantedText& wanted, const std::string& with, std::optional<size_t> at);  // as `ReplaceText`
   void TakeText(const std::string& text);  // the whole project as it was written elsewhere: a step, too
   std::string Undo(const std::string& chosen) { return Go(FUndo, FRedo, chosen); }  // the action that was chosen then
   std::string Redo(const std::string& chosen) { return Go(FRedo, FUndo, chosen); }

@@ -4,19 +4,29 @@ namespace Brantex {
 
 TFindRoom::TFindRoom(TWorkspace& space) : TRoom(space) {
   FSpace.Middle->insertWidget(1, FBar);
-  FSpace.AddItem(FSpace.EditMenu, "&Find…", QKeySequence::Find, [this] {
-    if (FSpace.Document) FBar->Begin();
-  });
-  FSpace.AddItem(FSpace.EditMenu, "Find ne&xt", QKeySequence("F3"), [this] {
-    if (FSpace.Document) FBar->Go(1);
-  });
-  FSpace.AddItem(FSpace.EditMenu, "Find pre&vious", QKeySequence("Shift+F3"), [this] {
-    if (FSpace.Document) FBar->Go(-1);
-  });
+  const auto add = [this](const QString& text, const QKeySequence& keys, const std::function<void()>& run) {
+    FSpace.AddItem(FSpace.EditMenu, text, keys, [this, run] {
+      if (FSpace.Document) run();
+    });
+  };
+  add("&Find…", QKeySequence::Find, [this] { FBar->Begin(false); });
+  add("&Replace…", QKeySequence("Ctrl+H"), [this] { FBar->Begin(true); });
+  add("Find ne&xt", QKeySequence("F3"), [this] { FBar->Go(1); });
+  add("Find pre&vious", QKeySequence("Shift+F3"), [this] { FBar->Go(-1); });
   FBar->Project = [this] { return FSpace.StoreField(), FSpace.Document->Project(); };
-  FBar->OnShow = [this](const TFoundText& place, size_t number, const QString& text) {
-    FSpace.ChooseAnywhere(place.first);
-    if (!place.first.empty()) FSpace.Pages->ShowFound(place.second, number, text);
+  FBar->OnShow = [this](const TFoundText& place, size_t field, const TWantedText& wanted) {
+    FSpace.ChooseAnywhere(place.ActionID);
+    if (!place.ActionID.empty()) FSpace.Pages->ShowFound(place, field, wanted);
+  };
+  FBar->OnReplace = [this](const TWantedText& wanted, const std::string& with, std::optional<size_t> at) {
+    const std::string chosen = FSpace.ChosenID();
+    int count = 0;
+    FSpace.Change([&] {
+      FSpace.Pages->Show(nullptr);  // its action is about to go
+      count = FSpace.Document->Replace(wanted, with, at);
+    });
+    FSpace.ShowProject(chosen);
+    return count;
   };
 }
 

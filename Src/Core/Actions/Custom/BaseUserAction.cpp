@@ -200,6 +200,7 @@ void TMwBaseUserAction::GetReadOnlyProperties(TStrings& list) {
 void TMwBaseUserAction::GetNonSearchProperties(TStrings& list) {
   TMwAction::GetNonSearchProperties(list);
   for (const char* name : {"ActionTypeID", "CustomActionName"}) list.Add(name);
+  if (FDefinition) AddPropertiesWith(&PropertyDefinition::IsEncrypted, FDefinition->Properties, list);
 }
 
 std::string TMwBaseUserAction::GetStatusText() {

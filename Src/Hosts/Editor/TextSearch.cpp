@@ -1,0 +1,84 @@
+#include "Hosts/Editor/TextSearch.h"
+
+#include <algorithm>
+#include <set>
+
+#include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/References.h"
+#include "Hosts/Editor/ProjectTexts.h"
+
+namespace Brantex {
+namespace {
+
+using TSpans = std::vector<std::pair<size_t, size_t>>;  // of bytes, to the one behind
+
+TSpans NamesInScript(const std::string& script, TVariableNamespace& level) {
+  static const TRegex word("\\b[A-Za-z_]\\w*");
+  TSpans names;
+  std::vector<TRegex::TSpan> match;
+  for (size_t from = 0; word.Search(script, match, from); from = match[0].End) {
+    const PVariable variable = level.ResolveVariable(script.substr(match[0].Start, match[0].End - match[0].Start));
+    if (variable && variable->GetVariableScope() <= TVariableScope::vtProject) names.emplace_back(match[0].Start, match[0].End);
+  }
+  return names;
+}
+
+struct TPlace {
+  TFoundText Found;
+  size_t Text;  // of TSearch::Texts
+  size_t Start, End;
+};
+
+struct TSearch {
+  TSearch(const PProject& project, const TWantedText& wanted) {
+    const std::string pattern = RegEx::Escape(wanted.Text, false);
+    const TRegex search(wanted.IsWholeWord ? "(?<!\\w)" + pattern + "(?!\\w)" : pattern, wanted.MatchesCase ? 0u : TRegex::IgnoreCase);
+    std::vector<TRegex::TSpan> match;
+    ForEachText(project, [&](const TProjectText& text) {
+      const bool isKnown = !Places.empty() && !text.ActionID.empty() && Places.back().Found.ActionID == text.ActionID;
+      if (text.Property.empty() && isKnown) return;  // the tree only says it again
+      if (!search.Search(text.Value, match, 0, TRegex::NotEmpty)) return;
+      const TSpans names = text.Kind == TProjectText::Expression ? NamesInExpressions(text.Level, text.Value)
+                           : text.Kind == TProjectText::Script   ? NamesInScript(text.Value, *text.Level)
+                                                                 : TSpans();
+      do {
+        const auto [start, end] = match[0];
+        const bool isName = std::ranges::any_of(names, [&](const auto& name) { return start < name.second && name.first < end; });
+        const bool stays = text.Kind == TProjectText::Fixed || text.Kind == TProjectText::Variable || isName;
+        const bool isNext =
+            !Places.empty() && Places.back().Found.ActionID == text.ActionID && Places.back().Found.Property == text.Property;
+        Places.push_back({{text.ActionID, text.Property, isNext ? Places.back().Found.Number + 1 : 0, stays}, Texts.size(), start, end});
+      } while (!text.Property.empty() && search.Search(text.Value, match, match[0].End, TRegex::NotEmpty));
+      Texts.push_back(text);
+    });
+    std::ranges::stable_partition(Places, [](const TPlace& place) { return !place.Found.ActionID.empty(); });
+  }
+  std::vector<TPlace> Places;
+  std::vector<TProjectText> Texts;  // those with a place
+};
+
+}  // namespace
+
+std::vector<TFoundText> FindText(const PProject& project, const TWantedText& wanted) {
+  std::vector<TFoundText> found;
+  for (TPlace& place : TSearch(project, wanted).Places) found.push_back(std::move(place.Found));
+  return found;
+}
+
+int ReplaceText(const PProject& project, const TWantedText& wanted, const std::string& with, std::optional<size_t> at) {
+  TSearch search(project, wanted);
+  std::vector<TPlace> places;
+  for (size_t i = 0; i < search.Places.size(); ++i) {
+    if (!search.Places[i].Found.Stays && i == at.value_or(i)) places.push_back(search.Places[i]);
+  }
+  std::ranges::sort(places, std::greater(), [](const TPlace& place) { return std::pair(place.Text, place.Start); });  // the last one first
+  std::set<size_t> changed;
+  for (const TPlace& place : places) {
+    search.Texts[place.Text].Value.replace(place.Start, place.End - place.Start, with);
+    changed.insert(place.Text);
+  }
+  for (size_t text : changed) search.Texts[text].Set(search.Texts[text].Value);
+  return int(places.size());
+}
+
+}  // namespace Brantex

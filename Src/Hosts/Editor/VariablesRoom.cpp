@@ -1,6 +1,7 @@
 #include "Hosts/Editor/VariablesRoom.h"
 
 #include "Hosts/Editor/ProjectForms.h"
+#include "Hosts/Editor/UnusedVariables.h"
 
 namespace Brantex {
 
@@ -13,6 +14,15 @@ TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
     FSpace.Change([&] { FSpace.Document->RemoveVariable(name); });
     Show();
   };
+  FVariables->OnRemoveUnused = [this] {
+    FSpace.Change([&] {
+      for (const std::string& name : UnusedVariables(FSpace.Document->Project())) FSpace.Document->RemoveVariable(name);
+    });
+    Show();
+  };
+  FMarkLater.setSingleShot(true);
+  FMarkLater.setInterval(300);
+  connect(&FMarkLater, &QTimer::timeout, this, &TVariablesRoom::MarkUnused);
   FVariables->OnSettings = [this](const std::string& name) { EditVariable(name); };
   FSpace.Pages->OnNewVariable = [this](const std::string& name) {
     const bool isNew = FSpace.Change([&] { FSpace.Document->AddVariable(name, {}); });
@@ -24,7 +34,11 @@ TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
 
 void TVariablesRoom::Show() {
   if (FSpace.HaltedAt) FVariables->ShowValues(*FSpace.HaltedAt);
-  else FVariables->Show(FSpace.Document->Project()->GetVariables()->Variables());
+  else FVariables->Show(FSpace.Document->Project()->GetVariables()->Variables()), FMarkLater.start();
+}
+
+void TVariablesRoom::MarkUnused() {
+  if (FSpace.Document && !FVariables->ShowsValues()) FVariables->MarkUnused(UnusedVariables(FSpace.Document->Project()));
 }
 
 void TVariablesRoom::ShowVariables() {

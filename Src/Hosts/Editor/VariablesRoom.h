@@ -10,13 +10,16 @@ class TVariablesRoom : public TRoom {
   explicit TVariablesRoom(TWorkspace& space);
   void ShowProject() override { Show(); }
   void ShowVariables() override;
+  void ShowChange() override { FMarkLater.start(); }
 
  private:
   void Show();
+  void MarkUnused();
   void EditVariable(const std::string& name);
   void ChangeVariable(const std::string& oldName, const std::string& name, const std::function<void()>& change);
 
   TVariableTable* FVariables = new TVariableTable;
+  QTimer FMarkLater;
 };
 
 }  // namespace Brantex

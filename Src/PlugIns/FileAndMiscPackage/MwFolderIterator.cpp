@@ -86,7 +86,7 @@ end)")
           .Help("The variable gets the complete path of the folder (eg. \"/var/data/logs\") and not only its name (\"logs\").")
       .Published<&T::IncludeHiddenSystem>("IncludeHiddenSystem").Caption("Include Hidden and System")
           .Help("Folders whose names begin with a dot, too")
-      .Method<&T::Reset>("Reset")
+      .Method<&T::Reset>("Reset(): Has the loop begin anew when the run comes to it again")
       .Redeclare("MwVariable").Help("The same as variablename");
   return info;
 }

@@ -97,7 +97,7 @@ end)")
       .Published<&T::GetIterationCount>("ItemCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
       .Redeclare("MwVariable").NotStored().Hidden()
-      .Method<&T::Reset>("Reset");
+      .Method<&T::Reset>("Reset(): Has the loop begin anew when the run comes to it again");
   return info;
 }
 

@@ -43,7 +43,7 @@ end)")
       .Published<&T::TextFileName>("TextFileName").Help("The text file")
       .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("LineIndex").NotStored().Hidden()
-      .Method<&T::Reset>("Reset")
+      .Method<&T::Reset>("Reset(): Has the loop begin anew when the run comes to it again")
       .Redeclare("MwVariable").Help("The variable that gets each line; empty lines count");
   return info;
 }

@@ -104,13 +104,13 @@ const TClass& TMwAddressList::Class() {
       .Summary("The addresses of a mail that have one part in it.")
       .Published<&T::ListType>("ListType").Hidden().Help("recipients, copyto, blindcopyto or replyto")
       .Published<&T::GetCount>("Count").NotStored().Hidden()
-      .ScriptMethod<&T::AddFromScript>("Add")
-      .Method<&T::Item>("Item", {"index"})
-      .Method<&T::Clear>("Clear")
-      .Method<&T::RemoveItem>("RemoveItem", {"index"})
-      .Method<&T::AddDelimitedList>("AddDelimitedList", {"text", "delimiter"})
-      .Method<&T::AddFromFile>("AddFromFile", {"fileName"})
-      .Method<&T::Remove>("Remove", {"address"});
+      .ScriptMethod<&T::AddFromScript>("Add(name, address, [enabled]): Adds somebody")
+      .Method<&T::Item>("Item(index): An entry; the first is 0")
+      .Method<&T::Clear>("Clear(): Takes all entries away")
+      .Method<&T::RemoveItem>("RemoveItem(index): Takes an entry away; the first is 0")
+      .Method<&T::AddDelimitedList>("AddDelimitedList(text, sign): Adds all addresses in a text, with this sign between them")
+      .Method<&T::AddFromFile>("AddFromFile(path): Adds the addresses in a file, one in each line, a name behind a comma. False when there is no such file")
+      .Method<&T::Remove>("Remove(address): Takes the entry with this address away");
   return info;
 }
 

@@ -164,7 +164,7 @@ end)", R"("corvane actions lists" shows how to write the list itself.)")
       .Published<&TRunActionListAction::ActionListID>("ActionListID").Caption("Action List").Help("The name of the list to run, or its ID")
       .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
           .Caption("Action List Parameters").Help("Values for the list's parameters, one NAME=value in each line")
-      .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName", {"name"});
+      .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName(name): Chooses the list that runs; fails when there is none of that name");
   return info;
 }
 

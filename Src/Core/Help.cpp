@@ -11,6 +11,7 @@
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Serialization/DSL.h"
+#include "Core/Utils/Path.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
@@ -370,6 +371,21 @@ const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters
                                                        {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
                                                        {"scripts", HelpOnScripts}};
 
+// Who has made a type, and where he says more of it.
+TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {
+  const auto package = CustomActionServices().GetActionPackage(type.ActionTypeID);
+  std::string page = custom.QuickHelpFilename;
+  if (!page.empty() && package && page.find("://") == page.npos)
+    page = TPathUtils::ExpandRelativePath(page, TPathUtils::GetParentDir(package->FileName));
+  TRows rows;
+  for (const auto& [name, text] : {std::pair("author", custom.Author.empty() && package ? package->Author : custom.Author),
+                                   std::pair("copyright", custom.Copyright.empty() && package ? package->Copyright : custom.Copyright),
+                                   std::pair("help page", page)}) {
+    if (!text.empty()) rows.emplace_back(name, text);
+  }
+  return rows;
+}
+
 }  // namespace
 
 std::string SummaryOf(const TMwActionTypeData& type) {
@@ -404,6 +420,7 @@ THelp HelpOnType(const TMwActionTypeData& type) {
   };
   const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
   if (custom) addRows("What its package defines:", DescribeCustomProperties(custom->Properties));
+  if (custom) addRows("Where it comes from:", OriginOf(type, *custom));
   addRows("Its own properties:", describe(false));
   addRows("Those of every action:", describe(true));
   std::string unused;

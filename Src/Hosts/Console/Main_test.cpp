@@ -1066,7 +1066,8 @@ TEST_F(Commands, ASecretThatIsNoExpressionFailsWithAWordInACompleteLog) {
 TEST_F(Commands, KnowWhatPackagesDefine) {
   WriteAll(
       Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
-      "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action'><properties>"
+      "<mwactionpackage name='Deploy' author='Ann'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action' "
+      "quickhelpfilename='deploy.html'><properties>"
       "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
       "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
   Write("action.deploy as.result=RESLT\n");
@@ -1074,6 +1075,8 @@ TEST_F(Commands, KnowWhatPackagesDefine) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("as.server needs a value"), HasSubstr("as.result names no variable: \"RESLT\"")));
   EXPECT_EQ(Call("encrypt p.cvp5 action.deploy.server"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("is no secret: write it as it is. The secrets of this type: as.token"));
+  EXPECT_EQ(Call("actions deploy"), rcOK);
+  EXPECT_THAT(Output, testing::ContainsRegex("author +Ann\r\n +help page +/.*/ActionPackages/deploy.html"));
 }
 
 TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {

@@ -345,7 +345,8 @@ class TMetricsPage : public TPropertyPage {
         row[3] = known->second.ValueType == TMwMetricsValueType::vtInteger ? "1" : "";
     }
     FShownRows = grid.Rows;
-    const std::string category = grid.Selected.size() == 1 ? Cell(grid.Rows[size_t(grid.Selected[0])], 0) : std::string();
+    const size_t chosen = grid.Selected.size() == 1 ? size_t(grid.Selected[0]) : grid.Rows.size();  // a new row isn't read again
+    const std::string category = chosen < grid.Rows.size() ? Cell(grid.Rows[chosen], 0) : std::string();
     grid.Columns[1].Items.clear();
     for (const auto& [of, metric] : FKnown) {
       if (Text::Same(of, category)) grid.Columns[1].Items.push_back(metric.Name);

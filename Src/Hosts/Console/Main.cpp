@@ -10,6 +10,7 @@
 #include <cstring>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/System/RunStatus.h"
 #include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Context/DravelinContext.h"
@@ -436,7 +437,9 @@ int Run(const TArguments& arguments) {
   auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
   dispatcher->SetTarget(&printer);
   dispatcher->SetChannel(instance->GetActionMessageChannel());
+  if (colours && !arguments.Quiet) WatchRunStatus(instance);
   TFinally detach([&] {
+    WatchRunStatus(nullptr);
     dispatcher->SetChannel(nullptr);
     dispatcher->SetTarget(nullptr);
   });

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Core/Actions/System/RunStatus.h"
 #include "Core/Utils/TextParts.h"
 #include "Hosts/Console/Terminal.h"
 #include "Platform/Format.h"
@@ -42,7 +43,17 @@ void TPrinter::HandleMessage(const IMessage& message) {
   } else if (auto groupEnd = message.As<TCoreActionEndMessageGroupMessage>()) {
     SetIsProgram(groupEnd->ActionInstanceID(), false);
   } else if (auto progress = message.As<TCoreActionProgressMessage>()) {
-    ShowProgress(*progress);
+    ShowProgress(progress->Progress, progress->MessageText);
+  } else if (auto status = message.As<TRunStatusMessage>()) {
+    FStatus = status->Text;
+    ShowStatus();
+  } else if (auto total = message.As<TRunTotalMessage>()) {
+    FTotal = total->Steps;
+    ShowStatus();
+  } else if (message.As<TCoreBuildEndMessage>()) {
+    FStatus.clear();
+    FTotal = 0;
+    HideProgress();
   } else if (auto target = message.As<TCoreTargetStatusMessage>()) {
     if (std::ranges::find(AlreadySaid, target->MessageText) != AlreadySaid.end()) return;
     if (!FQuiet || target->Status == TStatusTag::Error) Line(DepthOf(target->ActionListInstanceID()), target->MessageText, target->Status);
@@ -111,6 +122,7 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
 }
 
 void TPrinter::EndAction(const TCoreActionEndMessage& m) {
+  ++FSteps;
   const std::string id = m.ActionInstanceID();
   const auto it = FPlaces.find(id);
   if (!FQuiet || it == FPlaces.end()) return;
@@ -148,31 +160,45 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   Line(DepthOf(id) + 1, m.MessageText, m.Status, place == FPlaces.end() ? "" : place->second.Branch);
 }
 
-void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {
+void TPrinter::ShowProgress(int percent, const std::string& text) {
   if (FQuiet || !FColours) return;
-  HandleRest();
-  EraseTerminalLine();
-  FOut.append(Format("\033[2m%3d %% ", {m.Progress})).append(InOneLine(Text::SubString(m.MessageText, 1, 100))).append("\033[0m");
+  HideProgress();
+  FOut.append("\033[2m");
+  if (percent >= 0) FOut.append(Format("%3d %% ", {percent}));
+  FOut.append(InOneLine(Text::SubString(text, 1, 100))).append("\033[0m");
   FProgressShown = true;
+}
+
+// What the run says of itself stands below its last line.
+void TPrinter::ShowStatus() {
+  if (FTotal || !FStatus.empty()) ShowProgress(FTotal ? std::min(FSteps * 100 / FTotal, 100) : -1, FStatus);
+}
+
+void TPrinter::HideProgress() {
+  if (!std::exchange(FProgressShown, false)) return;
+  WriteOut();
+  EraseTerminalLine();
 }
 
 void TPrinter::Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch, bool isTitle) {
   static constexpr const char* colours[] = {"", "\033[32m", "\033[33m", "\033[31m", "\033[2m"};
   const char* colour = !FColours ? "" : isTitle ? "\033[1m" : colours[int(tag)];
-  if (std::exchange(FProgressShown, false)) {
-    HandleRest();
-    EraseTerminalLine();
-  }
+  HideProgress();
   for (const std::string& line : Text::SplitLines(text)) {
     FOut.append(size_t(depth) * 2, ' ');
     if (!branch.empty()) FOut.append(FColours ? "\033[2m[" : "[").append(branch).append(FColours ? "]\033[0m " : "] ");
     FOut.append(colour).append(line).append(*colour ? "\033[0m\n" : "\n");
   }
-  if (FOut.size() > kLongestOut) HandleRest();
+  if (FOut.size() > kLongestOut) WriteOut();
+}
+
+void TPrinter::HandleRest() {
+  if (!FProgressShown) ShowStatus();
+  WriteOut();
 }
 
 // A busy run says thousands of lines a second: they go out together.
-void TPrinter::HandleRest() {
+void TPrinter::WriteOut() {
   std::fwrite(FOut.data(), 1, FOut.size(), stdout);
   std::fflush(stdout);
   FOut.clear();

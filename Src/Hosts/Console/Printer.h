@@ -16,7 +16,7 @@ namespace Brantex {
 class TPrinter : public IMessageTarget {
  public:
   TPrinter(bool quiet, bool colours) : FQuiet(quiet), FColours(colours) {}
-  ~TPrinter() override { HandleRest(); }
+  ~TPrinter() override { WriteOut(); }
   void HandleMessage(const IMessage& message) override;
   void HandleRest() override;
   std::vector<std::string> AlreadySaid;  // warnings that stand on the screen since the start
@@ -38,7 +38,10 @@ class TPrinter : public IMessageTarget {
   void EndAction(const TCoreActionEndMessage& m);
   void EndList(const TCoreActionListEndMessage& m);
   void ShowMessage(const TCoreActionStatusMessage& m);
-  void ShowProgress(const TCoreActionProgressMessage& m);
+  void ShowProgress(int percent, const std::string& text);
+  void ShowStatus();
+  void HideProgress();
+  void WriteOut();
   void Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch = {}, bool isTitle = false);
   void SetIsProgram(const std::string& instanceID, bool value);
   const TPlace* Find(const std::string& instanceID) const;
@@ -49,6 +52,8 @@ class TPrinter : public IMessageTarget {
 
   const bool FQuiet, FColours;
   bool FProgressShown = false;
+  std::string FStatus;                                               // what the run says of itself
+  int FSteps = 0, FTotal = 0;                                        // that have ended, of how many; 0: the run hasn't said
   std::string FOut;                                                  // what is still to be written
   std::unordered_map<std::string, TPlace> FPlaces;                   // by the instance ID of an action or a list
   std::unordered_map<std::string, std::vector<std::string>> FShown;  // of each branch: the action of its last line and all that it lies in

@@ -40,7 +40,7 @@ const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")
       .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
-      .Summary("Reports a message as the state of the run. Neither the runner nor the editor shows it.")
+      .Summary("Shows a message as the state of the run, in the editor and in a terminal")
       .Sample(R"(action.setstatus
 begin
   statusmessage = "Half of it is done"
@@ -57,7 +57,7 @@ const TClass& TMwSetEstimatedProgressTotalAction::Class() {
   static const TClass& info = Describe<TMwSetEstimatedProgressTotalAction, TMwAction>("TMwSetEstimatedProgressTotalAction")
       .StoredAs("action.setprogress")
       .Title("Set Estimated Progress Total (Deprecated)").HelpPage(6920, "Plugins\\SetEstimatedProgressTotal.html")
-      .Summary("Has no effect: neither the runner nor the editor shows how many steps there are.")
+      .Summary("Says how many steps the run will take, so that the editor and a terminal can show how far it is")
       .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal").Help("The number of steps");
   return info;
 }

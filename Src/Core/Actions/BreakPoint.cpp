@@ -15,8 +15,14 @@ std::shared_ptr<TActionBreakPoint> TActionBreakPoint::Clone() const {
   return copy;
 }
 
+bool TActionBreakPoint::IsLike(const TActionBreakPoint& other) const {
+  return Enabled == other.Enabled && PassCount == other.PassCount && GetCondition() == other.GetCondition() &&
+         GetConditionLang() == other.GetConditionLang();
+}
+
 bool TActionBreakPoint::Evaluate(TMwAction& action, const std::stop_token& stop) {
   ++FHitCount;
+  Error.clear();
   bool result = true;
   if (!GetCondition().empty()) {
     auto scripts = ActionScripts();

@@ -21,6 +21,9 @@ class TActionBreakPoint {
   void SetCondition(const std::string& value) { FScript->SetScript(value); }
   const std::string& GetConditionLang() const { return FScript->GetScriptLanguage(); }
   void SetConditionLang(const std::string& value) { FScript->SetScriptLanguage(value); }
+  bool IsPlain() const { return PassCount == 0 && GetCondition().empty(); }  // it breaks each time
+  bool IsLike(const TActionBreakPoint& other) const;                         // it breaks as the other one does
+  std::string Error;                                                         // why the condition could not be evaluated last
   void Reset() { FHitCount = 0; }
   std::shared_ptr<TActionBreakPoint> Clone() const;                    // for another action: without the action ID
   bool Evaluate(TMwAction& action, const std::stop_token& stop = {});  // whether to break now; failures of the condition are exceptions

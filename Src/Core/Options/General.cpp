@@ -32,9 +32,12 @@ void TMwVariableOptions::SetListTypesAsText(const std::string& text) {
 const TClass& TMwVariableOptions::Class() {
   using T = TMwVariableOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwVariableOptions")
-      .Published<&T::ResetVarsOnRunSelected>("ResetVarsOnRunSelected").Hidden()
-      .Published<&T::ResetVarsOnRunSelectedAndChild>("ResetVarsOnRunSelectedAndChild").Hidden()
-      .Published<&T::ResetVarsOnRunFromCurrent>("ResetVarsOnRunFromCurrent").Hidden()
+      .Published<&T::ResetVarsOnRunSelected>("ResetVarsOnRunSelected").Caption("Run the list: from the first values of the variables")
+          .Help("Whether such a run begins with the variables' first values. If not, it goes on with those that the last run has left")
+      .Published<&T::ResetVarsOnRunSelectedAndChild>("ResetVarsOnRunSelectedAndChild").Caption("Run the selected actions: from the first values")
+          .Help("Whether such a run begins with the variables' first values. If not, it goes on with those that the last run has left")
+      .Published<&T::ResetVarsOnRunFromCurrent>("ResetVarsOnRunFromCurrent").Caption("Run from the selected action: from the first values")
+          .Help("Whether such a run begins with the variables' first values. If not, it goes on with those that the last run has left")
       .Published<&T::ShowCurrentValueInToolTips>("ShowCurrentValueInToolTips").Hidden()
       .Published<&T::VariablesEditDlgProjectWidth>("VariablesEditDlgProjectWidth").Hidden()
       .Published<&T::VariablesEditDlgSystemWidth>("VariablesEditDlgSystemWidth").Hidden()

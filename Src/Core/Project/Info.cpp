@@ -33,6 +33,12 @@ std::string NameOf(const TXmlNode& node) {
   return name.empty() ? node.Name() : name;
 }
 
+std::vector<std::string> ReadWatches(const TXmlNode& project) {
+  std::vector<std::string> watches;
+  for (const TXmlNode& node : project.Child("watches").Elements("watch")) watches.push_back(node.Value());
+  return watches;
+}
+
 }  // namespace
 
 TKeptText TKeptText::Of(const std::string& text, const TSecrets& secrets) {
@@ -98,7 +104,7 @@ void TMwProjectInfo::GetWatchesList(TStrings& list) const { list.Lines() = FWatc
 
 void TMwProjectInfo::SetWatchesList(const TStrings& list) {
   FWatches = list.Lines();
-  FModified = true;
+  FModified = FHasNewNodes = true;
 }
 
 void TMwProjectInfo::GetCollapsedNodeStates(TStrings& list) const { list.SetCommaText(FCollapsedNodes); }
@@ -333,8 +339,7 @@ void TMwProjectInfo::Load(bool attemptToUpgrade) {
     return;
   }
   TXmlNode project = document->Root();
-  FWatches.clear();
-  for (const TXmlNode& node : project.Child("watches").Elements("watch")) FWatches.push_back(node.Value());
+  FWatches = ReadWatches(project);
   FCollapsedNodes = project.ChildValue("collapsedNodes");
   CarryChanges({}, FBefore.Actions, FKept.Actions);
   CarryChanges({}, FBefore.PropertySets, FKept.PropertySets);
@@ -412,7 +417,10 @@ void TMwProjectInfo::Save() {
   if (FFile.GetFileName().empty()) return;
   std::lock_guard lock(keptLock);
   FFile.Update([this](const std::optional<TXmlDocument>& now) {
-    if (now && !FHasNewNodes && FBeforeFile == FFile.GetFileName()) FCollapsedNodes = now->Root().ChildValue("collapsedNodes");
+    if (now && !FHasNewNodes && FBeforeFile == FFile.GetFileName()) {  // an editor may have written others
+      FCollapsedNodes = now->Root().ChildValue("collapsedNodes");
+      FWatches = ReadWatches(now->Root());
+    }
     return ToXml(now && FBeforeFile == FFile.GetFileName() ? WithChanges(ReadKept(now->Root())) : FKept);
   });
   FBefore = FKept;

@@ -7,6 +7,7 @@
 #include "Hosts/Editor/ProblemsRoom.h"
 #include "Hosts/Editor/TypesRoom.h"
 #include "Hosts/Editor/VariablesRoom.h"
+#include "Hosts/Editor/WatchRoom.h"
 #include "Hosts/Editor/WizardRoom.h"
 
 namespace Brantex {
@@ -20,6 +21,7 @@ TEditorWindow::TEditorWindow() {
   FSpace.AddTreeItem(FSpace.EditMenu, "&Edit the settings", Qt::Key_Return, [this] { FSpace.Pages->FocusField(); });
   FSpace.Add<TListsRoom>();
   FSpace.Add<TVariablesRoom>();
+  FSpace.Add<TWatchRoom>();
   FRun = &FSpace.Add<TRunRoom>();
   FSpace.Add<TProblemsRoom>();
   AddDark();

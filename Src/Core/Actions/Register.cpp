@@ -112,7 +112,8 @@ void RegisterCoreActions() {
     TExpandedText text;
     if (!own->Expand(what, TFileName(value), text)) return false;
     TFileSpec spec = PatternOf(text);
-    path = {std::move(spec.Path), spec.IsName, std::move(spec.Lost)};
+    const bool hasEmptied = std::ranges::any_of(text.Pieces, &TExpandedText::TPiece::IsEmptied);
+    path = {std::move(spec.Path), spec.IsName, std::move(spec.Lost), hasEmptied};
     return true;
   };
   TFileSetHost::WarnOnce = [](IMwActionInternal& action, const std::string& text) {

@@ -58,6 +58,7 @@ class IStepper {
                                       const PAction& firstAction = nullptr) = 0;
   virtual TSteppingMode GetStepMode() = 0;  // by the host's last command
   virtual std::stop_token GetStopToken() = 0;
+  virtual std::vector<PAction> GetActionsAround() const = 0;  // what its levels are at, and those around the group of a branch
   // Requests to the host, answered on its thread: a project that the user steps into is shown, and kept or closed by the host.
   virtual PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile,
                                            bool hookNamespace) = 0;

@@ -45,6 +45,12 @@ std::vector<PAction> TStepper::GetCallStack() const {
   return actions;
 }
 
+std::vector<PAction> TStepper::GetActionsAround() const {
+  std::vector<PAction> actions = GetCallStack();
+  actions.insert(actions.begin(), FAround.begin(), FAround.end());
+  return actions;
+}
+
 void TStepper::HandleCommand(TSteppingCommand command) {
   std::shared_ptr<IStepperTarget> target = PeekTarget();
   if (!target || !target->GetStepState().CanDo(command)) return;

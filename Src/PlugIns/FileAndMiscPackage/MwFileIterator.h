@@ -35,7 +35,10 @@ class TFileIterator : public TMwBaseIterator {
   bool StrictExtensionMatch = false;
   bool UseFileSet = false;
   TFileSetName FileSetName;
-  bool FileSetRefreshBefore = true, FileSetRefreshAfterEach = false;
+  bool FileSetRefreshAfterEach = false;
+  bool GetFileSetRefreshBefore() const { return FRefreshBefore; }
+  void SetFileSetRefreshBefore(bool value) { FRefreshBefore = value, FSaysRefresh = true; }
+  bool SaysRefresh() const;  // else a file written by hand doesn't
 
  protected:
   bool BeforeFirstIteration() override;
@@ -48,11 +51,13 @@ class TFileIterator : public TMwBaseIterator {
   bool FindFiles(const TFileSpec& spec);
   bool IsWanted(const FileOps::TEntry& entry, const std::string& extension) const;
   FileOps::TIncluded Included() const;
-  std::vector<std::string> ReadFileSet(bool refresh);
+  std::vector<std::string> ReadFileSet(bool refresh, bool isAsked);
+  void CheckMeaning(const IMwFileSet& fileSet, bool isReadNow);
   std::string EntryForm(const std::string& file, const std::string& baseFolder) const;
   void MergeFileSet();
   void LogFiles();
 
+  bool FRefreshBefore = true, FSaysRefresh = false;
   bool FRecurse = false, FIncludeFilePath = true, FIncludeRelativePath = false;
   std::vector<std::string> FFiles;
 };

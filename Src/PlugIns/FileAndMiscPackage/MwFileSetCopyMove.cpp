@@ -29,6 +29,7 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   if (RefreshBefore) {
     LogInfo("Refreshing file list...");
     fileSet.RefreshFileSet(*this);
+    KeepAsMeant(*this, fileSet);
   }
   if (Move && !MayTakeAway(fileSet)) return false;
   FTotalSize = fileSet.GetTotalSize();

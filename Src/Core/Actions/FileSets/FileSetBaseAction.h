@@ -5,6 +5,13 @@
 
 namespace Brantex {
 
+// Whose variables have changed since a file set was defined takes another set's files from it. A loop around may change them on purpose, unless the set
+// was defined in the same one.
+void KeepAsMeant(TMwAction& action, IMwFileSet& fileSet);                          // the action asks for the set as it is now
+std::string GetUnmeantChange(const TMwAction& action, const IMwFileSet& fileSet);  // what has changed, in words; else empty
+inline const std::string kWaysOfReadSet =
+    "A loop has read the set anew: filesetrefreshbefore = false there leaves it as it was, a FileSet Refresh before this action takes the files of now";
+
 // Base of the actions that do one thing with a file set. They hold it while they work, so that parallel branches work on it one after
 // another.
 class TFileSetBaseAction : public TMwAction {
@@ -18,7 +25,7 @@ class TFileSetBaseAction : public TMwAction {
 
  protected:
   virtual bool DoFileSetOperation(IMwFileSet& fileSet) = 0;
-  bool MayTakeAway(const IMwFileSet& fileSet);  // false after it told which empty variable lets the set have too many files
+  bool MayTakeAway(const IMwFileSet& fileSet);  // false after it told which variable lets the set have other files than were meant
   // The folder of one of the set's files, for who takes files away. The links in what the settings name count, no others: with one on the way
   // it raises.
   static FileOps::TOpenFolder OpenFolderOf(const IMwFileSet& fileSet, const std::string& path);

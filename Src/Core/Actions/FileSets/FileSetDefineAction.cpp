@@ -1,6 +1,7 @@
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 
@@ -27,6 +28,7 @@ bool TMwFileSetDefineAction::Execute() {
   const TAcquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);
   try {
     files->RefreshFileSet(*this);
+    KeepAsMeant(*this, *files);
   } catch (const Exception& e) {
     LogError("Failed to define file set:");
     LogError(e.Message());

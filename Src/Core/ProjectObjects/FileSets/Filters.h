@@ -123,6 +123,8 @@ class TMwFileSetFilterDate : public TMwFileSetFilter {
   using TDateBeside = std::optional<TDateTime> (*)(IMwActionInternal& action, const std::string& value);
   static inline TDateBeside DateBeside = [](IMwActionInternal&, const std::string&) { return std::optional<TDateTime>(); };
 
+  TDateTime GetExpandedDateTime() const { return FExpandedDateTime; }  // 0 when no text gave it
+
   TDateTime TheDateTime;
   std::string TheDateTimeAsStr;  // comes first when it isn't blank
   TFilterWhen When = TFilterWhen::swBefore;

@@ -63,7 +63,7 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   FIsPrepared = false;
   TFileSetPath base{TPathUtils::Native(FBaseDirectory)};
   if (action && !TFileSetHost::Expand(*action, "BaseDirectory", FBaseDirectory, base)) return false;
-  FExpandedBaseDirectory = std::move(base.Text);
+  FExpandedBaseDirectory = base.Text;
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
   FLost.clear();
   if (!base.Lost.empty() && FExpandedBaseDirectory.find_first_not_of('/') == std::string::npos) {
@@ -89,6 +89,7 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   for (const auto& pattern : FExcludePatternList->Items()) {
     if (!pattern->Prepare(action, false)) return false;
   }
+  NoteSettings(base);
   if (!base.IsName) {  // no loop has found it
     for (const std::string& top : GetTops()) FileOps::KeepNamedFolder(top);
   }
@@ -164,6 +165,45 @@ int64_t TMwFileSetObject::GetTotalSize() const {
   int64_t total = 0;
   for (const TFileSetFileInfo& info : Infos()) total += info.Size;
   return total;
+}
+
+// ---- What was meant --------------------------------------------------------------------------------------------------------------------
+
+void TMwFileSetObject::NoteSettings(const TFileSetPath& base) {
+  FSettings.clear();
+  const auto note = [&](std::string_view what, const TFileSetPath& path) {
+    FSettings.push_back({what, path.HasEmptied ? "" : FileOps::WithoutSeparator(path.Text), {}, {}});
+  };
+  note("folder", base);
+  for (const auto& pattern : FPatternList->Items()) note("pattern", pattern->GetPath());
+  for (const auto& filter : FFilterList->Items()) {
+    const auto* const dated = dynamic_cast<const TMwFileSetFilterDate*>(filter.get());
+    if (!dated) continue;
+    const TDateTime date = dated->GetExpandedDateTime();
+    FSettings.push_back({"date", date.Value == 0 ? "" : DateTimeToStr(date), date, Now()});
+  }
+}
+
+// A date that is reckoned from today goes on with the clock.
+bool TMwFileSetObject::TSetting::IsSameAs(const TSetting& later) const {
+  if (Text == later.Text) return true;
+  const double days = std::floor(later.ReadAt.Value) - std::floor(ReadAt.Value), step = later.Date.Value - Date.Value;
+  return Date.Value != 0 && step >= 0 &&
+         step <= std::max(days, later.ReadAt.Value - ReadAt.Value) + 1.5 / 86400;  // a text has whole seconds
+}
+
+void TMwFileSetObject::KeepAsMeant(std::vector<std::string> loops) {
+  FMeant = FSettings;
+  FMeantIn = std::move(loops);
+}
+
+std::string TMwFileSetObject::GetChange() const {
+  for (size_t i = 0; i < std::min(FMeant.size(), FSettings.size()); ++i) {
+    const TSetting &meant = FMeant[i], &now = FSettings[i];
+    if (meant.What != now.What || meant.Text.empty() || meant.IsSameAs(now)) continue;
+    return "its " + std::string(now.What) + " was " + meant.Text + " and is " + (now.Text.empty() ? "empty" : now.Text) + " now";
+  }
+  return {};
 }
 
 // ---- Sorting ---------------------------------------------------------------------------------------------------------------------------

@@ -6,9 +6,10 @@ namespace Brantex {
 
 // A text of a file set that names files.
 struct TFileSetPath {
-  std::string Text;       // with "/" for every "\" that is no letter of a name
-  bool IsName = false;    // "*" and "?" are letters, too
-  std::string Lost = {};  // %NAME%, when that is empty and stands for the last name
+  std::string Text;         // with "/" for every "\" that is no letter of a name
+  bool IsName = false;      // "*" and "?" are letters, too
+  std::string Lost = {};    // %NAME%, when that is empty and stands for the last name
+  bool HasEmptied = false;  // a variable in it is empty
 };
 
 // What the layer of actions knows better; without it every "\" parts folders.

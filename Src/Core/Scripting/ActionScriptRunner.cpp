@@ -31,6 +31,9 @@ class TBorrowedEngine {
 class TActionScriptRunner : public IActionScripts {
  public:
   bool Evaluate(TMwAction& action, TBuildScript& script, const std::stop_token& stop) override {
+    if (Text::Same(script.GetScriptLanguage(), "VBScript")) {
+      for (const std::string& fault : LostAssignments(action, script)) throw Exception(fault);
+    }
     return TBorrowedEngine(action, script.GetScriptLanguage(), stop)->EvaluateScript(script.GetName(), script.GetScript());
   }
 
@@ -65,15 +68,14 @@ class TActionScriptRunner : public IActionScripts {
     TScriptParams& params = script.GetParams();
     int line = 0, column = 0;
     std::string message;
-    std::string text = "\r\n" + script.GetScript() + "\r\n";
+    const std::string text = "\r\n" + script.GetScript() + "\r\n", expression(Text::Trim(script.GetScript()));
     standsAlone |= Text::Same(script.GetScriptLanguage(), "Python");  // whose texts run as they are
-    if (Text::Same(script.GetName(), "Condition")) {                  // an expression
-      text =
-          (Text::Same(script.GetScriptLanguage(), "VBScript") ? "Condition = _\r\n" : "\r\n") + std::string(Text::Trim(script.GetScript()));
-    } else if (!standsAlone) {
-      text = type->GetScriptHeader(script.GetName(), params, false) + text + type->GetScriptFooter(params.ScriptType);
-    }
-    if (engine->CheckScriptSyntax(text, line, column, message)) return {};
+    const bool isFine = Text::Same(script.GetName(), "Condition") ? engine->CheckCondition(expression, line, column, message)
+                        : standsAlone                             ? engine->CheckScriptSyntax(text, line, column, message)
+                                      : engine->CheckScriptSyntax(type->GetScriptHeader(script.GetName(), params, false) + text +
+                                                                      type->GetScriptFooter(params.ScriptType),
+                                                                  line, column, message);
+    if (isFine) return {};
     return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " +
            message;
   }

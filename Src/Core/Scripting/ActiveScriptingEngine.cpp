@@ -238,4 +238,8 @@ bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line
   return false;
 }
 
+bool TMwActiveScriptEngine::CheckCondition(const std::string& expression, int& line, int& column, std::string& message) {
+  return CheckScriptSyntax((IsJavaScript(FClass) ? "\r\n" : "Condition = _\r\n") + expression, line, column, message);
+}
+
 }  // namespace Brantex

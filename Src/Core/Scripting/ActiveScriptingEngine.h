@@ -18,6 +18,7 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
   bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) override;
   bool EvaluateScript(const std::string& name, const std::string& expression) override;
   bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) override;
+  bool CheckCondition(const std::string& expression, int& line, int& column, std::string& message) override;
   static const TClass& WScriptClass();  // what "WScript" has beside the members of the action
 
   void AddItem(const std::string& name, const TVariant& object, bool globalMembers) override {

@@ -36,6 +36,8 @@ class TMwScriptEngine {
   virtual bool EvaluateScript(const std::string& name, const std::string& expression) = 0;
   // False: `message` tells the fault, line and column count from 1 and are 0 when unknown.
   virtual bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) = 0;
+  // The same for what EvaluateScript takes; its first line counts as the second one.
+  virtual bool CheckCondition(const std::string& expression, int& line, int& column, std::string& message) = 0;
   virtual void AddItem(const std::string& name, const TVariant& object, bool globalMembers) = 0;
 
   bool IsRunning() const { return FIsRunning; }

@@ -41,6 +41,22 @@ TEST_F(TProviderTest, EnginesCheckSyntax) {
   }
 }
 
+TEST_F(TProviderTest, AConditionIsOneExpression) {
+  const std::tuple<const char*, const char*, int> cases[] = {
+      {"Python", "n > 9", 0},        {"Python", "# enough\nn > 9", 0}, {"Python", "n = 1\nResult = n > 9", 0},
+      {"Python", "n = 1\nn > 9", 3}, {"Python", "n = 1; n > 9", 2},    {"VBScript", "a > 1", 0},
+      {"VBScript", "a >", 2},
+  };
+  for (const auto& [language, text, badLine] : cases) {
+    PScriptEngine engine = Provider.GetEngine(language);
+    int line = 0, column = 0;
+    std::string message;
+    EXPECT_EQ(engine->CheckCondition(text, line, column, message), badLine == 0) << text << message;
+    EXPECT_EQ(line, badLine) << text << message;
+    Provider.ReleaseEngine(engine, true);
+  }
+}
+
 TEST_F(TProviderTest, ASyntaxErrorFailsAlsoWithoutParameters) {
   for (const char* language : {"JavaScript", "VBScript", "Python"}) {
     PScriptEngine engine = Provider.GetEngine(language);

@@ -10,6 +10,16 @@
 namespace Brantex {
 namespace {
 
+// The expression as a statement, below the comments that stand above it.
+std::string ResultOf(std::string_view expression) {
+  const std::string text(Text::Trim(expression));
+  size_t at = 0;
+  while (at < text.size() && text[at] == '#')
+    at = std::min(text.find_first_not_of(" \t\r\n", std::min(text.find('\n', at), text.size())), text.size());
+  const size_t line = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
+  return text.substr(0, line) + "Result = " + text.substr(at);
+}
+
 // The engine of Python. The texts run as they are, one after another; the parameters are variables of theirs.
 class TMwPythonScriptEngine : public TMwScriptEngine {
  public:
@@ -37,7 +47,7 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
     params.AddNamedParam("Action", TScriptParamType::ptConst).ParamValue = FAction;
     std::string error;
     try {
-      if (Execute(params, {{name, "Result = " + std::string(Text::Trim(expression))}}, true))
+      if (Execute(params, {{name, ResultOf(expression)}}, true))
         return ToAnswer(params.GetValue("Result"), "name != \"\" or len(items) > 0");
     } catch (const EScriptError& e) {
       error = e.TextWithSource();
@@ -48,6 +58,11 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
   bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) override {
     line = column = 0;
     message = Python::FindSyntaxError(text, line, column);
+    return message.empty();
+  }
+  bool CheckCondition(const std::string& expression, int& line, int& column, std::string& message) override {
+    line = column = 0;
+    message = Python::FindSyntaxError("\n" + ResultOf(expression), line, column, true);
     return message.empty();
   }
   void AddItem(const std::string&, const TVariant&, bool) override { throw Exception("AddITem not implemented on this script engine"); }

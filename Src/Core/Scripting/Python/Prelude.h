@@ -525,11 +525,23 @@ def compiled(name, text):
     return compile(text, name, "exec", dont_inherit=True)
 
 
-def find_syntax_error(text):
+@lru_cache(maxsize=64)
+def check_condition(name, text):
+    """Its first statement gives the answer; of others only one that sets the result itself counts."""
+    ONLY_TREE = 0x400
+    others = compile(text, name, "exec", ONLY_TREE, dont_inherit=True).body[1:]
+    if others and text.count("Result") == 1:
+        message = "a condition is one expression, and this line would not count. Behind other lines the last one is such as: Result = n > 9"
+        raise SyntaxError(message, (name, others[0].lineno, others[0].col_offset + 1, None))
+
+
+def find_syntax_error(text, is_condition):
     try:
         with warnings.catch_warnings():
             warnings.simplefilter("ignore")
             compile(text, "script", "exec", dont_inherit=True)
+            if is_condition:
+                check_condition("script", text)
         return "", 0, 0
     except (SyntaxError, ValueError) as error:
         return f"{type(error).__name__}: {getattr(error, 'msg', error)}", getattr(error, "lineno", 0) or 0, getattr(error, "offset", 0) or 0
@@ -598,6 +610,8 @@ def run(project, site, library, units, variables, is_condition):
         with modules:
             if library and library not in sys.path:
                 sys.path.insert(0, library)
+        if is_condition:
+            check_condition(*units[-1])
         failure = execute(units, scope)
         is_serving = id(scope) in with_threads and finish_threads(scope)
         if failure:

@@ -207,9 +207,9 @@ void TScript::Execute() {
   FFailure->Column = column;
 }
 
-std::string FindSyntaxError(const std::string& text, int& line, int& column) {
+std::string FindSyntaxError(const std::string& text, int& line, int& column, bool isCondition) {
   TLock lock;
-  TRef answer(PyObject_CallFunction(Prelude("find_syntax_error"), "O", static_cast<PyObject*>(ToPython(text))));
+  TRef answer(PyObject_CallFunction(Prelude("find_syntax_error"), "Oi", static_cast<PyObject*>(ToPython(text)), int(isCondition)));
   PyObject* message;
   if (!PyArg_ParseTuple(answer, "Uii", &message, &line, &column)) throw EPythonFailure();
   return TextOf(message);

@@ -50,6 +50,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   int FThreadId = 0;
 };
 
-std::string FindSyntaxError(const std::string& text, int& line, int& column);  // its message; empty when the text can be compiled
+std::string FindSyntaxError(const std::string& text, int& line, int& column,
+                            bool isCondition = false);  // its message; empty when the text can be compiled
 
 }  // namespace Brantex::Python

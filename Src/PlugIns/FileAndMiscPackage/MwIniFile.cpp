@@ -82,6 +82,9 @@ bool TReadIniFileAction::ExecuteOn(const std::string& path, const std::string& n
   if (GetValueType() == vtInteger && !ToInteger(FDefault, kNoDefault)) {
     return FailWith(*this, {"Default Value : " + FDefault + " : is not an integer and the Value Type is Integer"});
   }
+  if (!FileOps::IsFile(path))
+    SendMessage("There is no such file: " + name + (FDefault.empty() ? "" : ". The default value is taken"),
+                FDefault.empty() ? TStatusTag::Warning : TStatusTag::Information);
   const TBrantexIniFile file(path);
   LogInfo("Reading from IniFile: " + name + " Section : " + section + " ValueName: " + FName + " Default Value : " + FDefault);
   const TVariant value = ReadValue(file, section);

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwIniFileIterator.h"
 
 #include "Core/Actions/Validation.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/IniFile.h"
 
 namespace Brantex {
@@ -32,6 +33,11 @@ bool TIniFileIterator::BeforeFirstIteration() {
 }
 
 void TIniFileIterator::ReadItems(const std::string& path) {
+  if (!FileOps::IsFile(path)) {
+    const std::string text = "There is no such file: " + path;
+    if (FailIfNoIterations) throw EIteratorException(text);
+    LogWarning(text);
+  }
   const TBrantexIniFile file(path);
   if (IteratorMode == iiSections) {
     FItems = file.ReadSections();

@@ -82,6 +82,12 @@ TEST_F(TIniFileActionsTest, OnlyWritingMakesAFile) {
             "Writing to IniFile: ./b.iniSection : S ValueName: a Value: x\nok");
   EXPECT_EQ(ReadAll("b.ini"), "[S]\na=x\n");
   EXPECT_EQ(Log("teraseinifilesectionaction inifile=./c.ini section=S"), "! File does not Exist!\nfailed");
+  const std::string read = "variable name=X\ntreadinifileaction inifile=./c.ini section=S valuename=a variablename=X";
+  EXPECT_THAT(Run(read), HasSubstr("\n? There is no such file: ./c.ini\n"));
+  EXPECT_THAT(Run(read + " defaultvalue=1"), HasSubstr("\nThere is no such file: ./c.ini. The default value is taken\n"));
+  const std::string loop = "variable name=X\ntinifileiterator inifilename=./c.ini sectionsvar=X";
+  EXPECT_THAT(Run(loop), testing::AllOf(HasSubstr("\n? There is no such file: ./c.ini\n"), EndsWith("ok")));
+  EXPECT_THAT(Run(loop + " failifnoiterations=true"), HasSubstr("\n! There is no such file: ./c.ini\nfailed"));
 }
 
 TEST_F(TIniFileActionsTest, PasswordsAreWrittenAndReadButNotLogged) {

@@ -83,6 +83,10 @@ TCommandDefinition Run(TArguments& result) {
          const bool hasValue = equals != value.npos;
          result.Values.emplace_back(value.substr(0, equals), hasValue ? std::optional(value.substr(equals + 1)) : std::nullopt);
        }});
+  run.Options.push_back({.LongName = "parameters",
+                         .HelpText = "A file with more of these options, one in each line, such as -set:CONFIG=Release.",
+                         .HasValue = true,
+                         .IsOptionFile = true});
   AddExports(run, result);
   AddText(run, "cicontext",
           "An XML file in which a build server describes its build. Variables of its names have its values then: "
@@ -243,7 +247,9 @@ void ShowHelp(TOptionsRegistry& registry, const std::string& command) {
   std::printf("  %-10s%s\n  %-10s%s\n\n", "edit", "Opens the editor.", "help", "Shows this text, or all about a command: corvane help run");
   Show(stdout, registry.Usage("run"));
   std::printf(
-      "\nSettings: the user's in ~/.config/Corvane5/Corvane5.ini, the machine's in /var/lib/Brantex/Corvane5; the editor changes both.\n");
+      "\nSettings: the user's in ~/.config/Corvane5/Corvane5.ini, the machine's in /var/lib/Brantex/Corvane5; the editor changes both.\n"
+      "Packages of actions: in ~/.local/share/Brantex/Corvane5/ActionPackages; for root, and for all users, in "
+      "/var/lib/Brantex/Corvane5/ActionPackages.\n");
   std::printf("\nReturn codes:\n\n");
   for (const auto& [code, text] : kReturnCodes) std::printf("  %2d  %s\n", code, text);
 }

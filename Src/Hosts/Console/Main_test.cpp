@@ -67,7 +67,9 @@ TEST_F(Runner, TakesOverWhatStartedTheRun) {
     const char *options, *shown;
   } cases[] = {{"", "<Debug|0|>"},
                {"-cicontext:context.xml", "<Release|1|a.txt>"},
-               {"-cicontext:context.xml -triggerfile:files.xml -set:CONFIG=Test", "<Test|2|b>"}};
+               {"-cicontext:context.xml -triggerfile:files.xml -set:CONFIG=Test", "<Test|2|b>"},
+               {"-parameters:options", "<From a file|2|b>"}};
+  WriteAll(Settings.Folder / "options", "-set:CONFIG=From a file\n\n-triggerfile:files.xml\n");
   for (auto& c : cases) {
     EXPECT_EQ(Run(c.options), rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(c.shown));
@@ -76,6 +78,7 @@ TEST_F(Runner, TakesOverWhatStartedTheRun) {
   EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
   EXPECT_EQ(Run("-quiet:maybe"), rcInvalidArgs);
   EXPECT_EQ(Run("-cicontext:none.xml"), rcInvalidArgs);
+  EXPECT_EQ(Run("-parameters:none"), rcInvalidArgs);
   WriteAll(Settings.Folder / "context.xml", "<context context-major-version='3'/>");
   EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("Expected Dravelin Context version [2] but file is version [3]."));

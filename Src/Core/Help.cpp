@@ -264,6 +264,8 @@ void AddScripts(THelp& help, TMwAction& action) {
   }
   help.push_back({THelpPart::Heading, "Scripts, each an action.script with the name of its event; what they get stands behind it:"});
   help.push_back({THelpPart::Rows, {}, {{"", events}}});
+  if (action.GetScriptByName("AfterAction"))
+    help.push_back({THelpPart::Text, "AfterAction fails the action by Continue = false, and by nothing else."});
 }
 
 // ---- What else there is ----------------------------------------------------------------------------------------------------------------

@@ -53,7 +53,7 @@ const TClass& TASPNetCompilerAction::Class() {
   static const TClass& info = Describe<T, TMwDotNetAction>("TASPNetCompilerAction")
       .Title("Precompile ASP.NET 2.0 Application").HelpPage(4950, "Plugins\\DotNetASPCompiler.html")
       .StoredAs("taspnetcompileraction")
-      .Summary("Compiles an ASP.NET application ahead of its first use.")
+      .Summary("Compiles an ASP.NET application ahead of its first use. Mono has no tool for that: without another one the action fails.")
       .Sample(R"(taspnetcompileraction
 begin
   usepathspecifier = apVirtualPhysical

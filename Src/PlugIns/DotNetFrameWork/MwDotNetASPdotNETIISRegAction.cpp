@@ -31,7 +31,7 @@ const TClass& TASPIISRegGeneric::Class() {
   static const TClass& info = Describe<TASPIISRegGeneric, TToolOptionsAction>("TASPIISRegGeneric")
       .StoredAs("taspiisreggeneric")
       .Title("ASP.Net IIS Registration").HelpPage(2760, "Plugins\\DotNetASPIISReg.html")
-      .Summary("Registers ASP.NET with the web server.")
+      .Summary("Registers ASP.NET with the web server. Mono has no tool for that: without another one the action fails.")
       .Sample(R"(taspiisreggeneric
 begin
   options = "-i -enable"

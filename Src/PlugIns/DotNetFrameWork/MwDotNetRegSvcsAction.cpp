@@ -46,7 +46,7 @@ const TClass& TRegsvcsAction::Class() {
   static const TClass& info = Describe<T, TMwDotNetAction>("TRegsvcsAction")
       .Title("Serviced Components Installation Tool  [REGSVCS]").HelpPage(6740, "Plugins\\Regsvcs.html")
       .StoredAs("tregsvcsaction")
-      .Summary("Installs the serviced components of a .NET assembly into a COM+ application, or removes them.")
+      .Summary("Installs the serviced components of a .NET assembly into a COM+ application, or removes them. Mono has no tool for that: without another one the action fails.")
       .Section("Assembly")
       .Published<&T::AssemblyFile>("AssemblyFile").Caption("Assembly file")
       .Published<&T::TlbFileName>("TlbFileName").Caption("Type library file")

@@ -47,7 +47,7 @@ const TClass& TMwRegasmAction::Class() {
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwRegasmAction")
       .Title("Register Assembly in COM [REGASM]").HelpPage(2710, "Plugins\\DotNetRegASM.html")
       .StoredAs("tmwregasmaction")
-      .Summary("Registers the classes of a .NET assembly for COM, or removes them.")
+      .Summary("Registers the classes of a .NET assembly for COM, or removes them. Mono has no tool for that: without another one the action fails.")
       .Section("Assembly")
       .Published<&T::RegAsmMode>("RegAsmMode").Caption("Mode")
           .Help("What it does")

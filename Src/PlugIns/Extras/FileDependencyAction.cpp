@@ -231,7 +231,7 @@ begin
     description = "How to build it"
   end
 end)")
-      .Published<&T::FileNames>("FileNames").Help("Files, folders or masks with \"*\", one on each line")
+      .Published<&T::FileNames>("FileNames").Help("Files, folders or masks with \"*\", one on each line. What was moved or renamed keeps its date and isn't newer")
       .Published<&T::Fail>("Fail").Default(false).Help("Fails when no file is newer; otherwise the children are skipped")
       .Published<&T::RecurseFolders>("RecurseFolders").Default(false).Help("Whether files in folders below count too")
       .Published<&T::LogMatches>("LogMatches").Default(true).Help("Names every newer file; otherwise the search ends with the first")

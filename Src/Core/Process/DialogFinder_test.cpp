@@ -25,7 +25,9 @@ TEST(DialogFinder, DISABLED_ShowsADialog) {
   };
   int id = getpid();
   set("_NET_WM_PID", XCB_ATOM_CARDINAL, 32, &id, 1);
-  set("WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &screen->root, 1);
+  if (!getenv("AS_MAIN_WINDOW")) set("WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &screen->root, 1);
+  auto* protocols = xcb_intern_atom_reply(server, xcb_intern_atom(server, false, 16, "WM_DELETE_WINDOW"), nullptr);
+  set("WM_PROTOCOLS", XCB_ATOM_ATOM, 32, &protocols->atom, 1);
   set("WM_NAME", XCB_ATOM_STRING, 8, "Disk full", 9);
   xcb_map_window(server, window);
   xcb_flush(server);
@@ -45,8 +47,8 @@ TEST(DialogFinder, ReadsAndClosesADialogOnTheScreen) {
   };
   std::unique_ptr<IDialogFinder> finder;
   ASSERT_TRUE(soon([&] { return finder || (finder = NewDialogFinder()); }));
-  TChild program({.Arguments = {"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*ShowsADialog"},
-                  .Environment = Environment::All()});
+  const std::vector<std::string> arguments = {"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*ShowsADialog"};
+  TChild program({.Arguments = arguments, .Environment = Environment::All()});
   ASSERT_TRUE(soon([&] { return finder->Find(program.Id()).has_value(); }));
   auto window = *finder->Find(program.Id());
   EXPECT_FALSE(finder->Find(getpid()));
@@ -54,6 +56,13 @@ TEST(DialogFinder, ReadsAndClosesADialogOnTheScreen) {
   finder->AskToClose(window);
   EXPECT_TRUE(soon([&] { return program.ExitCode().has_value(); }));
   EXPECT_FALSE(finder->IsDialog(window));
+  Environment::Set("AS_MAIN_WINDOW", "1");
+  TChild editor({.Arguments = arguments, .Environment = Environment::All()});
+  EXPECT_TRUE(soon([&] { return finder->FindMain(editor.Id()).has_value(); }));
+  EXPECT_FALSE(finder->Find(editor.Id()));
+  finder->AskToClose(*finder->FindMain(editor.Id()));
+  EXPECT_TRUE(soon([&] { return editor.ExitCode().has_value(); }));
+  Environment::Remove("AS_MAIN_WINDOW");
   finder = nullptr;
   Environment::Remove("DISPLAY");
   kill(server.Id(), SIGTERM);  // it removes its socket

@@ -16,6 +16,7 @@ struct TScreen {
 };
 
 struct TFakeFinder : IDialogFinder {
+  std::optional<TWindow> FindMain(int) override { return {}; }
   explicit TFakeFinder(std::shared_ptr<TScreen> screen) : Screen(std::move(screen)) {}
   std::optional<TWindow> Find(int) override {
     return ++Screen->Looks % Screen->Every == 0 && !Screen->Closed ? std::optional<TWindow>(7) : std::nullopt;

@@ -8,6 +8,7 @@
 
 #include "Platform/FileHandle.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Process/DialogFinder.h"
 
 namespace Brantex {
 namespace {
@@ -23,6 +24,14 @@ bool IsOurChild(int process) {
 }
 
 }  // namespace
+
+// Whoever is asked so may want to save something first.
+static bool CloseWindow(int process) {
+  const std::unique_ptr<IDialogFinder> screen = NewDialogFinder();
+  const auto window = screen ? screen->FindMain(process) : std::nullopt;
+  if (window) screen->AskToClose(*window);
+  return window.has_value();
+}
 
 bool TMwCloseProcessAction::Signal(int process, int signal) {
   if (FGroup && signal) return kill(-FGroup, signal) == 0;
@@ -46,7 +55,7 @@ bool TMwCloseProcessAction::Execute() {
   }
   FGroup = IsOurChild(process.Get()) && getpgid(pid_t(id)) == id ? int(id) : 0;
   LogInfo(SendWMClose ? "Sending main window a WM_CLOSE message" : "Sending main window a WM_QUIT message");
-  Signal(process.Get(), SIGTERM);
+  if (!SendWMClose || !CloseWindow(int(id))) Signal(process.Get(), SIGTERM);
   if (Timeout && !EndAfterTimeout(process.Get())) return false;
   LogSuccess("Success");
   return true;
@@ -96,7 +105,8 @@ end)")
           .Help("Whether the process is ended by force when it still runs after timeoutlimit")
       .Published<&T::TimeoutLimit>("TimeoutLimit").Caption("Timeout Limit").Help("How many seconds it gets to end by itself, with Timeout")
       .Published<&T::SendWMClose>("SendWMClose").Caption("Send Close")
-          .Help("Kept for older projects: a program is always asked in the same way");
+          .Help("Whether its window is asked to close, so that the program may save its documents or ask what to do with them. One without a window "
+                "is asked to end");
   return info;
 }
 

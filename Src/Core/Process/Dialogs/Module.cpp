@@ -21,17 +21,23 @@ class TX11DialogFinder : public IDialogFinder {
   bool IsConnected() const { return xcb_connection_has_error(FServer) == 0; }
 
   std::optional<TWindow> Find(int processID) override {
-    std::vector<uint32_t> windows = Numbers(FRoot, "_NET_CLIENT_LIST");
-    if (windows.empty()) windows = Children(FRoot);  // no window manager
-    for (TWindow window : windows) {
-      if (Numbers(window, "_NET_WM_PID") == std::vector{uint32_t(processID)} && IsDialog(window)) return window;
+    for (TWindow window : WindowsOf(processID)) {
+      if (IsDialog(window)) return window;
+    }
+    return {};
+  }
+
+  std::optional<TWindow> FindMain(int processID) override {
+    for (TWindow window : WindowsOf(processID)) {
+      const std::vector<uint32_t> protocols = Numbers(window, "WM_PROTOCOLS");
+      const bool listens = std::ranges::find(protocols, Atom("WM_DELETE_WINDOW")) != protocols.end();
+      if (listens && IsShown(window) && !IsDialog(window)) return window;
     }
     return {};
   }
 
   bool IsDialog(TWindow window) override {
-    auto state = Own(xcb_get_window_attributes_reply(FServer, xcb_get_window_attributes(FServer, window), nullptr));
-    if (!state || state->map_state != XCB_MAP_STATE_VIEWABLE) return false;
+    if (!IsShown(window)) return false;
     std::vector<uint32_t> types = Numbers(window, "_NET_WM_WINDOW_TYPE");
     if (types.empty()) return !Numbers(window, "WM_TRANSIENT_FOR").empty();
     return std::find(types.begin(), types.end(), Atom("_NET_WM_WINDOW_TYPE_DIALOG")) != types.end();
@@ -66,6 +72,18 @@ class TX11DialogFinder : public IDialogFinder {
   }
 
  private:
+  std::vector<uint32_t> WindowsOf(int processID) {
+    std::vector<uint32_t> windows = Numbers(FRoot, "_NET_CLIENT_LIST");
+    if (windows.empty()) windows = Children(FRoot);  // no window manager
+    std::erase_if(windows, [&](TWindow window) { return Numbers(window, "_NET_WM_PID") != std::vector{uint32_t(processID)}; });
+    return windows;
+  }
+
+  bool IsShown(TWindow window) {
+    auto state = Own(xcb_get_window_attributes_reply(FServer, xcb_get_window_attributes(FServer, window), nullptr));
+    return state && state->map_state == XCB_MAP_STATE_VIEWABLE;
+  }
+
   xcb_atom_t Atom(std::string_view name) {
     auto atom = Own(xcb_intern_atom_reply(FServer, xcb_intern_atom(FServer, false, uint16_t(name.size()), name.data()), nullptr));
     return atom ? atom->atom : xcb_atom_t(XCB_ATOM_NONE);

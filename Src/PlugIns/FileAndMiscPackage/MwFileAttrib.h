@@ -10,8 +10,8 @@ struct EFileAttributeException : EFailAction {
 enum class TAttributeSetting { asNone, asSet, asClear };
 CORVANE_ENUM(TAttributeSetting, "asNone: Don't touch", "asSet: Set attribute", "asClear: Clear attribute")
 
-// Makes the files of a specification or a file set read-only, or writable again. A file has no other attribute that can be changed: to ask
-// for one is worth a warning only.
+// Makes the files of a specification or a file set read-only, or writable again. Only disks of Windows have the other attributes: elsewhere to ask for
+// one is worth a warning.
 class TSetFileAttributesAction : public TMwAction {
  public:
   CORVANE_CLASS(TSetFileAttributesAction)
@@ -34,6 +34,7 @@ class TSetFileAttributesAction : public TMwAction {
   bool ExecuteFileSet();
   bool ExecuteFileSpec();
   bool InGroup(const std::function<void()>& change);
+  bool ChangeMarks(const std::string& file) const;  // false: the disk has none
   void ProcessFile(const TFileSpec& spec, const std::string& path);
 };
 

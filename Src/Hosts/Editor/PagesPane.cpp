@@ -214,7 +214,10 @@ void TPagesPane::Mark(QWidget* field, const QRegularExpression& pattern, int num
   }
   if (auto* table = qobject_cast<QTableWidget*>(field)) {
     const auto cells = table->findItems(pattern.pattern(), Qt::MatchRegularExpression);
+    const auto triggers = table->editTriggers();
+    table->setEditTriggers(QAbstractItemView::NoEditTriggers);  // a cell that opens would take the next Enter, and letters
     if (!cells.isEmpty()) table->setCurrentItem(cells[std::min<qsizetype>(number, cells.size() - 1)]);
+    table->setEditTriggers(triggers);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/ProjectCheck.h"
+#include "Core/ProjectObjects/FileSets/Patterns.h"
 #include "Core/Serialization/Properties.h"
 #include "Platform/Guid.h"
 
@@ -12,6 +13,8 @@ namespace {
 
 // Names of variables that their class holds as plain texts.
 constexpr std::string_view kVariableNames[] = {"VariableName", "ReturnValueTo", "OutVariableName", "OutOutVariableName"};
+// Choices that their class holds as plain texts.
+constexpr std::string_view kChoices[] = {"AddressType", "ListType", "ScriptLanguage", "BreakPointsStore"};
 
 class TVisitor : ICustomPropertyWriter {
  public:
@@ -27,6 +30,8 @@ class TVisitor : ICustomPropertyWriter {
       if (action->GetParent()) text.ActionID = action->GetObjectID();
     }
     if (const TProperty* name = object->ClassType().FindProperty("Name")) text.Property = GetPropAsString(*object, *name);
+    if (const TProperty* language = object->ClassType().FindProperty("ScriptLanguage"))
+      text.Language = TScriptLanguage(std::max(0, EnumInfoOf<TScriptLanguage>().Find(GetPropAsString(*object, *language))));
     const bool hasName = text.ActionID.empty() || dynamic_cast<TBuildScript*>(object.get());
     ForEachStoredProperty(*object, [&](const TProperty& property, const std::string& value) {
       const bool isChoice = property.Type.Kind == TValueKind::Enumeration || property.Type.Kind == TValueKind::Boolean;
@@ -65,9 +70,11 @@ class TVisitor : ICustomPropertyWriter {
     const bool isNumber =
         variable && variable->GetVariableType() != TVariableType::btVariant && variable->GetVariableType() != TVariableType::btString;
     const bool isText = property.Type.Kind == TValueKind::String || property.Type.Kind == TValueKind::Strings;
+    const bool isNamedByUs = dynamic_cast<TBuildScript*>(&object) || dynamic_cast<TMwFileSetPatternList*>(&object);
+    if (std::ranges::count(kChoices, property.Name) || (isNamedByUs && property.Name == "Name")) return TProjectText::Fixed;
     if (!isText || (variable && (property.Name == "Name" || (property.Name == "DefaultValue" && isNumber)))) return TProjectText::Fixed;
     if (property.Type.Text == TTextKind::Variable || std::ranges::count(kVariableNames, property.Name)) return TProjectText::Variable;
-    if (property.IsScript || dynamic_cast<TBuildScript*>(&object)) return TProjectText::Script;
+    if (property.IsScript) return TProjectText::Script;
     return IsTakenAsItIs(object, property) ? TProjectText::Plain : TProjectText::Expression;
   }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "Core/Completion/ScriptNames.h"
 #include "Core/Interfaces.h"
 
 namespace Brantex {
@@ -12,14 +13,15 @@ struct TProjectText {
     Expression,  // it may name variables
     Script,
     Variable,  // a setting that is the name of one
-    Fixed      // no text, or the own name of a variable
+    Fixed      // no text, a word of the program's own, or the own name of a variable
   };
   std::string ActionID;  // none: something else has it
   std::string Property;  // of the action, or its script; without an action the name of what has it
   std::string Value;
   TKind Kind;
-  const TProperty* Of = nullptr;  // null for a property that only a package knows
-  PVariableNameSpace Level;       // on which its variables are looked up
+  TScriptLanguage Language = TScriptLanguage::JavaScript;  // of a script
+  const TProperty* Of = nullptr;                           // null for a property that only a package knows
+  PVariableNameSpace Level;                                // on which its variables are looked up
   std::function<void(const std::string& value)> Set;
 };
 

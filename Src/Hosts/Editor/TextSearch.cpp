@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "Core/Completion/ScriptText.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/VariableSense/References.h"
 #include "Hosts/Editor/ProjectTexts.h"
@@ -12,13 +13,25 @@ namespace {
 
 using TSpans = std::vector<std::pair<size_t, size_t>>;  // of bytes, to the one behind
 
-TSpans NamesInScript(const std::string& script, TVariableNamespace& level) {
-  static const TRegex word("\\b[A-Za-z_]\\w*");
+// A word in a comment or a text is no name, unless it is the whole text, as in Variables("HOST"), or a template evaluates it: `${HOST}`.
+TSpans NamesInScript(const std::string& script, TScriptLanguage language, TVariableNamespace& level) {
+  static const TRegex word("\\b[A-Za-z_]\\w*"), evaluated("\\{[^{}]*\\}");
   TSpans names;
-  std::vector<TRegex::TSpan> match;
-  for (size_t from = 0; word.Search(script, match, from); from = match[0].End) {
-    const PVariable variable = level.ResolveVariable(script.substr(match[0].Start, match[0].End - match[0].Start));
-    if (variable && variable->GetVariableScope() <= TVariableScope::vtProject) names.emplace_back(match[0].Start, match[0].End);
+  const auto add = [&](size_t start, size_t end) {
+    const PVariable variable = level.ResolveVariable(script.substr(start, end - start));
+    if (variable && variable->GetVariableScope() <= TVariableScope::vtProject) names.emplace_back(start, end);
+  };
+  std::vector<TRegex::TSpan> match, inner;
+  const TScriptText read(script, language);
+  for (const auto& [kind, start, end] : read.Tokens()) {
+    if (kind == TScriptToken::Name) add(start, end);
+    if (kind != TScriptToken::Text) continue;
+    if (end > start + 2) add(start + 1, end - 1);
+    const bool isTemplate = script[start] == '`' || (start > 0 && (script[start - 1] == 'f' || script[start - 1] == 'F'));
+    for (size_t from = start; isTemplate && evaluated.Search(script, match, from) && match[0].End <= end; from = match[0].End) {
+      for (size_t at = match[0].Start; word.Search(script, inner, at) && inner[0].End < match[0].End; at = inner[0].End)
+        add(inner[0].Start, inner[0].End);
+    }
   }
   return names;
 }
@@ -39,7 +52,7 @@ struct TSearch {
       if (text.Property.empty() && isKnown) return;  // the tree only says it again
       if (!search.Search(text.Value, match, 0, TRegex::NotEmpty)) return;
       const TSpans names = text.Kind == TProjectText::Expression ? NamesInExpressions(text.Level, text.Value)
-                           : text.Kind == TProjectText::Script   ? NamesInScript(text.Value, *text.Level)
+                           : text.Kind == TProjectText::Script   ? NamesInScript(text.Value, text.Language, *text.Level)
                                                                  : TSpans();
       do {
         const auto [start, end] = match[0];

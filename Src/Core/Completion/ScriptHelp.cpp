@@ -43,7 +43,7 @@ void AddParameters(THelp& help) {
     TBuildScript& script = *action->GetScript(i);
     for (int p = 0; p < script.GetParams().GetCount(); ++p) {
       const std::string& name = script.GetParams().GetParam(p)->Name;
-      if (name != "Action") rows.emplace_back(script.GetName() + ": " + name, HelpOfScriptParameter(name));
+      if (name != "Action") rows.emplace_back(script.GetName() + ": " + name, HelpOfScriptParameter(script.GetName(), name));
     }
   }
   help.push_back({THelpPart::Heading,

@@ -78,11 +78,11 @@ class TScriptOffers {
     TScriptParams* parameters = Parameters();
     const bool isCondition = Text::Same(FQuestion.Script, "Condition");  // in which the other languages have no such name
     if (isCondition && FLanguage == Python && names.Fits("Action"))
-      names.Add({TNameKind::Parameter, "Action", {}, HelpOfScriptParameter("Action"), "Action"});
+      names.Add({TNameKind::Parameter, "Action", {}, HelpOfScriptParameter(FQuestion.Script, "Action"), "Action"});
     for (int i = 0; parameters && i < parameters->GetCount(); ++i) {
       const TScriptParam& parameter = *parameters->GetParam(i);
       if (names.Fits(parameter.Name))
-        names.Add({TNameKind::Parameter, parameter.Name, {}, HelpOfScriptParameter(parameter.Name), parameter.Name});
+        names.Add({TNameKind::Parameter, parameter.Name, {}, HelpOfScriptParameter(FQuestion.Script, parameter.Name), parameter.Name});
     }
   }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/EventHelp.h"
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
@@ -13,6 +15,7 @@
 #include "Core/Utils/RegularExpressions.h"
 #include "Forms/BuiltInPages.h"
 #include "Forms/DefinedPages.h"
+#include "Forms/GroupVariables.h"
 
 namespace Brantex {
 namespace {
@@ -201,6 +204,7 @@ void TRuntimePage::Press(TControl& button) {
 TScriptsPage::TScriptsPage() : TPropertyPage("Scripts") {
   DropDown("cboEvent", "Event", "");
   DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages()).Beside();
+  Note("lblHelp", "");
   Note("lblParameters", "");
   Memo("memScript", "", "").Code(14);
 }
@@ -228,15 +232,23 @@ void TScriptsPage::ShowScript() {
   if (!script) return;
   Find("cboLanguage").Value = script->GetScriptLanguage();
   Find("memScript").Value = script->GetScript();
+  Find("lblHelp").Caption = HelpOfEvent(*FAction, script->GetName());
+  ShowParameters();
+}
+
+void TScriptsPage::ShowParameters() {
   std::vector<std::string> names;
-  for (int i = 0; i < script->GetParams().GetCount(); ++i) names.push_back(script->GetParams().GetParam(i)->Name);
-  Find("lblParameters").Caption = names.empty() ? "" : "It knows " + Text::Join(names, ", ") + " and the variables by their names.";
+  for (int i = 0; i < Chosen()->GetParams().GetCount(); ++i) names.push_back(Chosen()->GetParams().GetParam(i)->Name);
+  const bool isPython = Find("cboLanguage").Text() == "Python";
+  const std::string variables = isPython ? " and the variables as CVVariables.NAME." : " and the variables by their names.";
+  Find("lblParameters").Caption = names.empty() ? "" : "It knows " + Text::Join(names, ", ") + variables;
 }
 
 std::shared_ptr<TBuildScript> TScriptsPage::Chosen() { return FAction->GetScriptByName(Find("cboEvent").Text()); }
 
 void TScriptsPage::Rules(const TControl* changed) {
   if (changed && changed->Name == "cboEvent") ShowScript();
+  if (changed && changed->Name == "cboLanguage") ShowParameters();
 }
 
 void TScriptsPage::WriteActionData(TMwAction&) {
@@ -336,6 +348,7 @@ std::unique_ptr<TPropertyPages> PagesOf(TMwAction& action) {
   const bool isAllScript = scripts && !pages->Count() && HasOwnScripts(action);
   if (isAllScript) pages->Add(std::move(scripts));
   pages->Add(std::make_unique<TRuntimePage>());
+  if (dynamic_cast<TGroupAction*>(&action)) pages->Add(std::make_unique<TGroupVariablesPage>());
   if (scripts) pages->Add(std::move(scripts));
   return pages;
 }

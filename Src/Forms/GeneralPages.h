@@ -31,6 +31,7 @@ class TScriptsPage : public TPropertyPage {
 
  private:
   void ShowScript();
+  void ShowParameters();  // as the chosen language reaches them
   std::shared_ptr<TBuildScript> Chosen();
 };
 

@@ -21,7 +21,7 @@ const TClass& TTargetDependency::Class() {
       .Published<&TTargetDependency::GetParams, &TTargetDependency::SetParams>("Params")
       .Published<&TTargetDependency::GetEnabled, &TTargetDependency::SetEnabled>("Enabled").Help("Whether it counts")
       .Published<&TTargetDependency::GetResetDependencyChain, &TTargetDependency::SetResetDependencyChain>("ResetDependencyChain")
-          .Help("Whether it runs again though it ran earlier in this run, with the lists that it needs itself");
+          .Help("Whether it runs again though it ran earlier in this run");
   return info;
 }
 // clang-format on

@@ -67,7 +67,10 @@ bool TargetHasCircularDependencies(const TTarget& target, const TTargetCollectio
 }
 
 bool TargetIsDependentOf(const TTarget& target, const TTarget& dependentOf, const TTargetCollection& targets) {
-  auto isTarget = [&](const std::string& id) { return Text::Same(id, target.GetTargetID()); };
+  auto isTarget = [&](const std::string& id) {  // a file may give a list's name in place of its ID
+    const PTarget named = targets.GetListByTargetID(id);
+    return Text::Same(named ? named->GetTargetID() : id, target.GetTargetID());
+  };
   auto needed = ResolveDependenciesFor(dependentOf, targets);
   return isTarget(dependentOf.GetTargetID()) ||
          std::any_of(needed.begin(), needed.end(), [&](const auto& d) { return isTarget(d->GetTargetID()); });

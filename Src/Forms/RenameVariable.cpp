@@ -1,4 +1,4 @@
-#include "Hosts/Editor/RenameVariable.h"
+#include "Forms/RenameVariable.h"
 
 #include <algorithm>
 
@@ -62,6 +62,8 @@ class TRename {
     });
   }
 
+  void InGroup(TMwAction& group) { Visit(group, FOwner, {}); }
+
   std::vector<std::string> Finish() {
     for (const auto& change : FChanges) change();
     PVariable variable = FOwner->GetVariable(FFrom);
@@ -113,8 +115,8 @@ class TRename {
     const bool isUse = isName && Text::Same(text, FFrom) && IsVariableOf(FOwner, names, FFrom);
     std::string changed = isUse ? FTo : RenameInExpressions(FProject, names, text, FRenames, FOwner);
     if (changed == text) return;
-    PVariable other = names->ResolveVariable(FTo);
-    if (other && other->GetVariableScope() < FOwner->GetVariable(FFrom)->GetVariableScope())  // the nearest comes first
+    const PVariable other = names->ResolveVariable(FTo);
+    if (other && other != FOwner->ResolveVariable(FTo))  // the nearest comes first
       throw Exception("Where \"" + FFrom + "\" is used there is a nearer variable \"" + FTo + "\" already");
     FChanges.push_back([set = std::move(set), changed = std::move(changed)] { set(changed); });
   }
@@ -155,6 +157,12 @@ std::vector<std::string> RenameVariable(const PProject& project, const std::stri
 std::vector<std::string> RenameParameter(const PProject& project, const PTarget& list, const std::string& from, const std::string& to) {
   TRename rename(project, list->GetParameters(), from, to);
   rename.InList(list);
+  return rename.Finish();
+}
+
+std::vector<std::string> RenameGroupVariable(TMwAction& group, const std::string& from, const std::string& to) {
+  TRename rename(group.GetProject(), group.GetVariableNameSpace(), from, to);
+  rename.InGroup(group);
   return rename.Finish();
 }
 

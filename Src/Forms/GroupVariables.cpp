@@ -1,0 +1,103 @@
+#include "Forms/GroupVariables.h"
+
+#include <algorithm>
+
+#include "Forms/ProjectForms.h"
+#include "Forms/RenameVariable.h"
+
+namespace Brantex {
+namespace {
+
+constexpr const char* kMasked = "****";
+enum TColumns { kName, kValue, kOldName, kCount };
+
+std::string ShownValue(IVariable& variable) { return variable.GetIsPassword() ? kMasked : variable.GetDefaultValue(); }
+
+}  // namespace
+
+TGroupVariablesPage::TGroupVariablesPage() : TPropertyPage("Variables") {
+  Note("lblScope", "Only the actions in this group see them. They begin with these values each time that the group runs.");
+  Grid("gridVariables", "", {{"Variable"}, {"Value"}, {}}).Columns[kOldName].IsHidden = true;
+  RowButtons();
+  Button("btnSettings", "Settings…");
+}
+
+void TGroupVariablesPage::ReadActionData(TMwAction& action) {
+  FNames = action.GetVariableNameSpace();
+  TPropertyPage::ReadActionData(action);
+  ShowVariables();
+}
+
+void TGroupVariablesPage::ShowVariables() {
+  TControl& grid = Find("gridVariables");
+  grid.Rows.clear();
+  for (const PVariable& variable : FNames->Variables())
+    grid.Rows.push_back({variable->GetName(), ShownValue(*variable), variable->GetName()});
+  grid.SetUnchanged();
+}
+
+// What is wrong with one of them keeps none of the others from being stored.
+void TGroupVariablesPage::WriteActionData(TMwAction&) {
+  TControl& grid = Find("gridVariables");
+  if (!grid.IsChanged()) return;
+  for (const PVariable& variable : FNames->Variables()) {
+    const bool isThere =
+        std::ranges::any_of(grid.Rows, [&](const auto& row) { return row.size() == kCount && row[kOldName] == variable->GetName(); });
+    if (!isThere) FNames->RemoveVariable(variable->GetName());
+  }
+  std::string problem;
+  for (std::vector<std::string>& row : grid.Rows) {
+    try {
+      Store(row);
+    } catch (const Exception& e) {
+      problem = e.what();
+    }
+  }
+  if (!problem.empty()) throw Exception(problem);
+  grid.SetUnchanged();
+}
+
+void TGroupVariablesPage::Store(std::vector<std::string>& row) {
+  row.resize(kCount);
+  const std::string name(Text::Trim(row[kName]));
+  if (row[kOldName].empty()) {
+    if (name.empty()) return;
+    if (const std::string problem = ProblemOfNewName(*FNames, name); !problem.empty()) throw Exception(problem);
+    FNames->AddVariable(name, {}, TVariableType::btVariant, {}, row[kValue], false, false, false);
+  } else {
+    const PVariable variable = FNames->GetVariable(row[kOldName]);
+    if (row[kValue] != ShownValue(*variable)) variable->SetDefaultValue(row[kValue]);
+    row[kValue] = ShownValue(*variable);
+    if (!name.empty()) Rename(row[kOldName], name);
+  }
+  if (!name.empty()) row[kOldName] = name;
+  row[kName] = row[kOldName];
+}
+
+void TGroupVariablesPage::Rename(const std::string& from, const std::string& to) {
+  if (from == to) return;
+  if (!Text::Same(from, to)) {
+    if (const std::string problem = ProblemOfNewName(*FNames, to); !problem.empty()) throw Exception(problem);
+  }
+  const std::vector<std::string> left = RenameGroupVariable(*FAction, from, to);
+  if (left.empty()) return;
+  Host().Later("left", 0, [this, left] { Host().Ask("Corvane", std::string(kLeftByRenaming) + "\n" + Text::Join(left, "\n"), {"OK"}); });
+}
+
+void TGroupVariablesPage::Rules(const TControl*) { Find("btnSettings").Enabled = Find("gridVariables").Selected.size() == 1; }
+
+void TGroupVariablesPage::Press(TControl& button) { button.Name == "btnSettings" ? EditChosen() : TPropertyPage::Press(button); }
+
+void TGroupVariablesPage::EditChosen() {
+  const TControl& grid = Find("gridVariables");
+  const std::vector<std::string> row = grid.Rows[size_t(grid.Selected[0])];
+  const PVariable variable = row.size() == kCount ? FNames->GetVariable(row[kOldName]) : nullptr;
+  if (!variable) return;  // it has no name yet
+  TVariableForm form(FNames, variable);
+  if (!Host().ShowForm(form)) return;
+  Rename(variable->GetName(), form.Find("edtName").Text());
+  form.Store();
+  ShowVariables();
+}
+
+}  // namespace Brantex

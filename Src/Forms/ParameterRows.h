@@ -1,0 +1,14 @@
+#pragma once
+#include "Core/Actions/Target.h"
+#include "Forms/Page.h"
+
+// What a caller gives to the parameters of an action list, as rows of a grid.
+namespace Brantex {
+
+inline const std::vector<TColumn> kParameterColumns = {{"Parameter"}, {"Value"}, {"Result goes into"}};
+
+TRows RowsOfValues(const TTargetParamValueList& values);
+std::shared_ptr<TTargetParamValueList> ValuesOfRows(const TRows& rows);  // a parameter without a value keeps its default
+void OfferParameters(TRows& rows, const TTarget& list);                  // a row for each that has no value yet
+
+}  // namespace Brantex

@@ -1,0 +1,81 @@
+#pragma once
+#include "Core/Actions/Target.h"
+#include "Core/Interfaces.h"
+#include "Forms/Page.h"
+
+// Dialogs about parts of a project that are no actions. Each changes its object when it is told to store.
+namespace Brantex {
+
+// Of the project or of an action group.
+class TVariableForm : public TForm {
+ public:
+  TVariableForm(const PVariableNameSpace& names, const PVariable& variable);
+  TProblem Validate() override;
+  void Store();
+
+ protected:
+  void Rules(const TControl* changed) override;
+
+ private:
+  PVariableNameSpace FNames;
+  PVariable FVariable;
+};
+
+// An action list's name, its parameters, and which lists run before it.
+class TListForm : public TForm {
+ public:
+  TListForm(const PTarget& list, const std::vector<PTarget>& all);
+  TProblem Validate() override;
+  void Press(TControl& button) override;
+  std::vector<std::string> Store();  // the places, in words, that may still use the old name of a parameter
+
+ protected:
+  void Rules(const TControl* changed) override;
+
+ private:
+  struct TNeeded {  // a list that runs before it, as one row of the grid has it
+    std::shared_ptr<TTargetDependency> Stored;
+    std::string List;
+    TRows Values;  // for its parameters
+  };
+  PTarget ListCalled(const std::string& name) const;
+  TNeeded& NeededIn(std::vector<std::string>& row);
+  void AddNeeded();
+  void EditValues(size_t row);
+  void MarkRepeated();
+  TProblem ProblemOfParameters();
+  TProblem ProblemOfNeeded();
+  std::vector<std::string> StoreParameters();
+  void StoreNeeded();
+
+  PTarget FList;
+  std::vector<PTarget> FOthers;
+  std::vector<TNeeded> FNeeded;
+  std::vector<std::string> FEntered;  // the lists in the rows, as last seen
+};
+
+// The project itself: what it is called and what it is for, how its secrets are stored, and the functions that all its event scripts share.
+class TProjectForm : public TForm {
+ public:
+  explicit TProjectForm(const PProject& project, const std::string& language = {});  // whose functions are shown first
+  void Store();
+
+ protected:
+  void Rules(const TControl* changed) override;
+
+ private:
+  PProject FProject;
+  std::map<std::string, std::string> FScripts, FStoredScripts;  // by language
+};
+
+// Asks for the password of a project before its first change.
+class TPasswordForm : public TForm {
+ public:
+  explicit TPasswordForm(std::string password);
+  TProblem Validate() override;
+
+ private:
+  std::string FPassword;
+};
+
+}  // namespace Brantex

@@ -33,6 +33,15 @@ std::string ProblemOfValue(TVariableType type, const std::string& value) {
   }
 }
 
+// A value of the type as a run writes it. Raises for a format that makes none.
+std::string Written(TVariableType type, const std::string& format) {
+  const auto trial = New<TVariable>();
+  trial->SetVariableType(type);
+  trial->SetFormatString(format);
+  trial->SetAsVariant(type == TVariableType::btDateTime ? TVariant(Now()) : type == TVariableType::btDouble ? TVariant(7.0) : TVariant(7));
+  return trial->GetAsString();
+}
+
 }  // namespace
 
 // ---- Variables -------------------------------------------------------------------------------------------------------------------------
@@ -62,13 +71,14 @@ void TVariableForm::Rules(const TControl*) {
   Find("chkPath").Visible = type == TVariableType::btString;
   TControl& format = Find("edtFormat");
   format.Visible = isDate || isNumber || (type == TVariableType::btString && !format.ReadValue.ToText().empty());
-  format.Hint = isDate ? "How it is written in texts: yyyy-mm-dd, dd.mm.yyyy hh:nn"
-                       : "How it is written in texts: %.3d makes 007 of 7, %.2f makes 7.00";
-  const auto trial = New<TVariable>();
-  trial->SetVariableType(type);
-  trial->SetFormatString(format.Text());
-  if (isDate || isNumber) trial->SetAsVariant(isDate ? TVariant(Now()) : TVariant(7));
-  format.Unit = isDate || isNumber ? (isDate ? "now: " : "7: ") + trial->GetAsString() : "";
+  format.Hint = std::string("How it is written in texts: ") + (isDate                             ? "yyyy-mm-dd, dd.mm.yyyy hh:nn"
+                                                               : type == TVariableType::btInteger ? "%.3d makes 007 of 7"
+                                                                                                  : "%.2f makes 7.00 of 7");
+  try {
+    format.Unit = format.Text().empty() ? "" : "gives " + Written(type, format.Text());
+  } catch (const std::exception&) {  // it is still being written
+    format.Unit = "";
+  }
 }
 
 TPage::TProblem TVariableForm::Validate() {
@@ -80,10 +90,15 @@ TPage::TProblem TVariableForm::Validate() {
   }
   const std::string problem = value.IsChanged() || Find("cboType").IsChanged() ? ProblemOfValue(type, value.Text()) : "";
   if (!problem.empty()) return {problem, &value};
-  const bool isIdle = format.IsShown() && format.IsChanged() && !format.Text().empty() &&
-                      format.Text().find_first_of("%yYmMdDhHnNsStTcC") == std::string::npos;
-  if (isIdle) return {"The value has no place in this format", &format};
-  return {};
+  if (!format.IsShown() || !format.IsChanged() || format.Text().empty()) return {};
+  if (type != TVariableType::btDateTime && format.Text().find('%') == std::string::npos)
+    return {"The value has no place in this format", &format};
+  try {
+    Written(type, format.Text());
+    return {};
+  } catch (const std::exception& e) {
+    return {e.what(), &format};
+  }
 }
 
 void TVariableForm::Store() {

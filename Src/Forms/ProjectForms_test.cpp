@@ -89,6 +89,7 @@ TEST_F(ProjectForms, AVariableTakesWhatARunTakes) {
     const char *Value, *Format, *Problem, *Title;
   } cases[] = {{TVariableType::btInteger, "seven", "", "\"seven\" is no whole number", ""},
                {TVariableType::btInteger, "7", "000", "The value has no place in this format", ""},
+               {TVariableType::btInteger, "7", "%q", "Format '%q' invalid or incompatible with argument", ""},
                {TVariableType::btInteger, "7", "%.3d", "", "007"},
                {TVariableType::btDateTime, "2027-03-31", "dd.mm.yyyy", "", "31.03.2027"},
                {TVariableType::btDateTime, "tomorrow", "", "\"tomorrow\" is no date, such as 2027-03-31 18:30", ""},

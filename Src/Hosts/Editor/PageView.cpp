@@ -824,7 +824,6 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
     for (const TColumn& column : control.Columns) headers += view->fontMetrics().horizontalAdvance(Q(column.Caption)) + 24;
     width = std::max(width, headers * (control.Kind == TControl::Grid));
   }
-  view->setMinimumWidth(width);
   view->Variables = variables;
   view->OnNewVariable = onNewVariable;
   auto *problem = Label({}, "bad"), *help = Label({}, "faint");
@@ -848,6 +847,7 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
     if (found.Text.empty()) dialog.accept();
   });
   view->Show();
+  view->setMinimumWidth(std::max(width, view->minimumSizeHint().width()));
   view->FocusField();
   return dialog.exec();
 }

@@ -373,15 +373,15 @@ std::string WithoutLastBreak(std::string script) {
   return script;
 }
 
-std::string PasswordOf(const PProject& project) {
+}  // namespace
+
+std::string EditPasswordOf(const PProject& project) {
   try {
     return project->GetEditPassword();
   } catch (const Exception&) {  // written by hand: nobody knows it
     return {};
   }
 }
-
-}  // namespace
 
 TProjectForm::TProjectForm(const PProject& project, const std::string& language) : TForm("Project settings"), FProject(project) {
   Edit("edtName", "Name", "Name");
@@ -409,7 +409,7 @@ TProjectForm::TProjectForm(const PProject& project, const std::string& language)
   if (!language.empty()) languages.Value = language;
   FScripts = FStoredScripts;
   Find("cboCipher").Value = int(project->GetCryptoAlgorithm());
-  Find("edtPassword").Value = PasswordOf(project);
+  Find("edtPassword").Value = EditPasswordOf(project);
   Read(*project->AsSerializable());
 }
 

@@ -68,6 +68,8 @@ class TProjectForm : public TForm {
   std::map<std::string, std::string> FScripts, FStoredScripts;  // by language
 };
 
+std::string EditPasswordOf(const PProject& project);  // empty also when nobody can read it
+
 // Asks for the password of a project before its first change.
 class TPasswordForm : public TForm {
  public:

@@ -3,6 +3,7 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Project/Writer.h"
 #include "Hosts/Editor/OptionsDialog.h"
+#include "Hosts/Editor/ProjectDialog.h"
 
 namespace Brantex {
 namespace {
@@ -46,6 +47,9 @@ void TFileRoom::AddItems() {
     if (FSpace.Document) Save(true);
   });
   menu->addSeparator();
+  FSpace.AddItem(menu, "Project s&ettings…", {}, [this] {
+    if (FSpace.Document) EditProject(FSpace);
+  });
   FSpace.AddItem(menu, "O&ptions…", QKeySequence("Ctrl+,"), [this] { TOptionsDialog(&FSpace.Window).exec(); });
   menu->addSeparator();
   FSpace.AddItem(menu, "&Quit", QKeySequence::Quit, [this] { FSpace.Window.close(); });
@@ -124,6 +128,7 @@ void TFileRoom::ReadAnew() {
   try {
     std::unique_ptr<TDocument> now = TDocument::Open(FSpace.Document->FileName());
     now->Collapse(FSpace.Document->Collapsed());
+    if (FSpace.Document->Password().empty()) now->Unlock();
     const std::string chosen = FSpace.ChosenID();
     const int row = FSpace.Tree->Row(), place = FSpace.Tree->verticalScrollBar()->value();
     const PAction top = FSpace.Tree->Top();
@@ -159,6 +164,7 @@ void TFileRoom::OfferUnsaved(const std::string& fileName) {
       if (fileName.empty()) FSpace.Use(hasFile ? TDocument::Open(left->FileName) : TDocument::New());
       FSpace.Pages->Show(nullptr);
       FSpace.Document->TakeText(left->Text);
+      FSpace.Document->Unlock();                                         // it was, when he wrote this
       if (left->FileTime) FSpace.Document->SetFileTime(left->FileTime);  // a save asks when somebody else has changed the file since
       FSpace.ShowProject({});
       FUnsaved.Keep(FSpace.Document->FileName(), FSpace.Document->FileTime(), left->Text);

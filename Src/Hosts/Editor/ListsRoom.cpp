@@ -1,7 +1,7 @@
 #include "Hosts/Editor/ListsRoom.h"
 
 #include "Core/Actions/Target.h"
-#include "Hosts/Editor/ProjectForms.h"
+#include "Forms/ProjectForms.h"
 
 namespace Brantex {
 

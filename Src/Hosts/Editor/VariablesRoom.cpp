@@ -1,6 +1,6 @@
 #include "Hosts/Editor/VariablesRoom.h"
 
-#include "Hosts/Editor/ProjectForms.h"
+#include "Forms/ProjectForms.h"
 #include "Hosts/Editor/UnusedVariables.h"
 
 namespace Brantex {

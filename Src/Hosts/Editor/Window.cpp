@@ -4,6 +4,7 @@
 #include "Hosts/Editor/FindRoom.h"
 #include "Hosts/Editor/ListsRoom.h"
 #include "Hosts/Editor/LogsRoom.h"
+#include "Hosts/Editor/PasswordRoom.h"
 #include "Hosts/Editor/ProblemsRoom.h"
 #include "Hosts/Editor/TypesRoom.h"
 #include "Hosts/Editor/VariablesRoom.h"
@@ -15,6 +16,7 @@ namespace Brantex {
 // In the order of the rooms stand their items in a menu, and their panes in a row.
 TEditorWindow::TEditorWindow() {
   FFile = &FSpace.Add<TFileRoom>();
+  FSpace.Add<TPasswordRoom>();
   FSpace.Add<TEditRoom>();
   FSpace.Add<TFindRoom>();
   FSpace.Add<TTypesRoom>();

@@ -385,17 +385,19 @@ std::string EditPasswordOf(const PProject& project) {
 
 TProjectForm::TProjectForm(const PProject& project, const std::string& language) : TForm("Project settings"), FProject(project) {
   Edit("edtName", "Name", "Name");
-  Edit("edtAuthor", "Author", "ProjectAuthor");
+  Edit("edtAuthor", "Author", "ProjectAuthor").Beside();
   Memo("memNotes", "Notes", "ProjectNotes");
-  Heading("Secrets");
-  DropDown("cboCipher", "They are stored with", "")
+  Heading("Protection");
+  DropDown("cboCipher", "Secrets are stored with", "")
       .WithItems({"Blowfish", "AES-256"})
       .WithHint("AES-256 is the stronger one. A change stores all secrets of the project anew.");
-  Password("edtPassword", "Password that the editor asks for before the first change", "")
-      .WithHint("It only guards against slips: the file is text, which anybody can read and change.");
+  Password("edtPassword", "The editor asks for this password before the first change", "").Beside();
+  Note("lblSlips", "The password only guards against slips: the file is text, which anybody can read and change.");
   Heading("Functions that all event scripts share");
   TControl& languages = DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages());
-  Memo("memScript", "", "").Code(8).WithHint("Scripts of the same language can call them, conditions can't.");
+  Memo("memScript", "", "")
+      .Code(8)
+      .WithHint("Scripts of the same language can call them, conditions can't. Errors speak of the Project Global Script.");
   Note("lblFault", "");
   for (int i = 0; i < project->GetProjectGlobalScriptCount(); ++i) {
     const auto script = project->GetProjectGlobalScript(i);

@@ -6,13 +6,14 @@ namespace Brantex {
 // The password that some projects ask for before they are changed.
 class TPasswordRoom : public TRoom {
  public:
-  using TRoom::TRoom;
-  void ShowProject() override { Ask(); }
-  void ShowChange() override { Ask(); }
+  explicit TPasswordRoom(TWorkspace& space);
+  void ShowProject() override { AskSoon(); }
+  void ShowChange() override { AskSoon(); }
 
  private:
+  void AskSoon();
   void Ask();
-  bool FIsAsking = false;
+  QTimer FLater;
 };
 
 }  // namespace Brantex

@@ -622,6 +622,10 @@ void TPageView::FocusField() {
   if (IsBox(*found->first) && found->first->On() && next != FRows.end() && next->first->Kind == TControl::Edit) found = next;
   found->second.Widget->setFocus(Qt::TabFocusReason);
   if (auto* memo = qobject_cast<QPlainTextEdit*>(found->second.Widget)) memo->selectAll();  // as a line does
+  const std::vector<TColumn>& columns = found->first->Columns;
+  const auto writable = std::ranges::find(columns, false, &TColumn::IsFixed);
+  if (writable != columns.begin() && writable != columns.end())  // nobody can write in its first cell
+    static_cast<QTableWidget*>(found->second.Widget)->setCurrentCell(0, int(writable - columns.begin()));
 }
 
 // ---- Showing ---------------------------------------------------------------------------------------------------------------------------

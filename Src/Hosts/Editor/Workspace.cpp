@@ -43,6 +43,7 @@ TWorkspace::TWorkspace(QMainWindow& window) : Window(window) {
   Pages->OnChange = [this](const std::string& change) {
     Document->SettingsChanged(Pages->Action(), change);
     Tree->Update(Pages->Action()->GetObjectID());
+    if (change.empty() && Pages->Action()->GetHasChildActions()) Tree->Update();  // a group's variable may have another name
     Tell(&TRoom::ShowChange);
   };
 }

@@ -840,7 +840,8 @@ bool TPageView::ShowForm(TForm& form) {
   return ShowDialog(this, form, Variables, OnNewVariable);
 }
 
-bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& variables, const TNewVariable& onNewVariable) {
+bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& variables, const TNewVariable& onNewVariable,
+                           const std::function<void(QWidget& page)>& begin) {
   QDialog dialog(parent);
   dialog.setWindowTitle(Q(form.PageName()));
   auto* layout = new QVBoxLayout(&dialog);
@@ -876,6 +877,7 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
   view->Show();
   view->setMinimumWidth(std::max(width, view->minimumSizeHint().width()));
   view->FocusField();
+  if (begin) begin(*view);
   for (QWidget* part : dialog.findChildren<QWidget*>()) part->ensurePolished();  // only then they know their sizes
   dialog.adjustSize();
   return dialog.exec();

@@ -3,7 +3,7 @@
 
 namespace Brantex {
 
-// The settings of the project itself. Of the functions that scripts share it shows those of the language first.
-void EditProject(TWorkspace& space, const std::string& language = {});
+// The settings of the project itself. A text that was found in them is marked: in the functions of a language, or else in the others.
+void EditProject(TWorkspace& space, const QString& found = {}, const std::string& language = {});
 
 }  // namespace Brantex

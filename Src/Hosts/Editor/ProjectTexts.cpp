@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Core/Actions/Base.h"
+#include "Core/Project/GlobalScript.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/FileSets/Patterns.h"
 #include "Core/Serialization/Properties.h"
@@ -32,6 +33,8 @@ class TVisitor : ICustomPropertyWriter {
     if (const TProperty* name = object->ClassType().FindProperty("Name")) text.Property = GetPropAsString(*object, *name);
     if (const TProperty* language = object->ClassType().FindProperty("ScriptLanguage"))
       text.Language = TScriptLanguage(std::max(0, EnumInfoOf<TScriptLanguage>().Find(GetPropAsString(*object, *language))));
+    if (dynamic_cast<IMwProject*>(object.get())) text.Property = kProjectSettings;
+    if (const auto functions = dynamic_cast<TMwProjectGlobalScript*>(object.get())) text.Property += ", " + functions->GetScriptLanguage();
     const bool hasName = text.ActionID.empty() || dynamic_cast<TBuildScript*>(object.get());
     ForEachStoredProperty(*object, [&](const TProperty& property, const std::string& value) {
       const bool isChoice = property.Type.Kind == TValueKind::Enumeration || property.Type.Kind == TValueKind::Boolean;
@@ -62,7 +65,7 @@ class TVisitor : ICustomPropertyWriter {
  private:
   bool IsSecret(const TProperty& property) const {
     return property.IsEncrypted || property.Type.Text == TTextKind::Secret || property.Name == "EncryptedValue" ||
-           FSecrets.IndexOf(property.Name) >= 0;
+           property.Name == "EncryptedEditPassword" || FSecrets.IndexOf(property.Name) >= 0;
   }
 
   static TProjectText::TKind KindOf(TSerializableObject& object, const TProperty& property) {

@@ -6,6 +6,9 @@
 
 namespace Brantex {
 
+// What the project itself has, in place of a name; behind a comma the language of functions that scripts share.
+inline constexpr std::string_view kProjectSettings = "Project settings";
+
 // One that a project's file holds, but for secrets.
 struct TProjectText {
   enum TKind {

@@ -11,6 +11,7 @@ void Mark(QWidget& page, const QString& text, bool isInFunctions) {
     auto* field = page.findChild<QWidget*>(names[i]);
     auto* edit = qobject_cast<QLineEdit*>(field);
     auto* memo = qobject_cast<QPlainTextEdit*>(field);
+    if (memo) memo->moveCursor(QTextCursor::Start);
     const int at = edit ? int(edit->text().indexOf(text, 0, Qt::CaseInsensitive)) : -1;
     if (at < 0 && !(memo && memo->find(text))) continue;
     field->setFocus();

@@ -55,9 +55,12 @@ TEST(Editor, TextsOfOthersAreNoHtml) {
   EXPECT_TRUE(QToolTip::text().contains(text.toHtmlEscaped())) << QToolTip::text().toStdString();
 }
 
-// What somebody does in the dialog that is open by then.
+// What somebody does in the next dialog.
 void InDialog(const std::function<void(QDialog& dialog)>& act) {
-  QTimer::singleShot(50, [act] { act(*qobject_cast<QDialog*>(QApplication::activeModalWidget())); });
+  QTimer::singleShot(50, [act] {
+    auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    dialog ? act(*dialog) : InDialog(act);
+  });
 }
 
 TEST(Editor, AsksForThePasswordOfAProjectBeforeItsFirstChange) {

@@ -71,8 +71,7 @@ TEST(Editor, AsksForThePasswordOfAProjectBeforeItsFirstChange) {
            "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.group\nbegin\ndescription = a\nend\nend\nend\nend\n");
   editor.Window->Open(Q(file));
   InDialog([](QDialog& dialog) {
-    dialog.findChild<QLineEdit*>("edtPassword")->setFocus();
-    TTestEditor::Type("mine");
+    Q_EMIT dialog.findChild<QLineEdit*>("edtPassword")->textEdited("mine");
     TTestEditor::Picture("project-settings", dialog);
     dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
   });
@@ -86,15 +85,16 @@ TEST(Editor, AsksForThePasswordOfAProjectBeforeItsFirstChange) {
     Q_EMIT name->textEdited(name->text() + "b");
     EXPECT_NE(editor.Window->Document()->Text(), before);
     bool isAsked = false;
-    QTimer::singleShot(1000, [&] {
+    QTimer poll;
+    poll.callOnTimeout([&] {
       auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-      isAsked = dialog;
-      if (!dialog) return;
+      if (!dialog || std::exchange(isAsked, true)) return;
       Q_EMIT dialog->findChild<QLineEdit*>("edtPassword")->textEdited(password);
       dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
       if (dialog->isVisible()) dialog->reject();  // it was wrong
     });
-    editor.Wait(1200);
+    poll.start(50);
+    for (int i = 0; i < 60 && !isAsked; ++i) editor.Wait(50);
     return isAsked;
   };
   EXPECT_TRUE(change("yours"));

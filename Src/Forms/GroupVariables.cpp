@@ -8,16 +8,16 @@
 namespace Brantex {
 namespace {
 
-constexpr const char* kMasked = "****";
-enum TColumns { kName, kValue, kOldName, kCount };
+constexpr const char* kHiddenValue = "****";
+enum TVariableColumn { kVariable, kVariableValue, kVariableBefore, kVariableColumns };
 
-std::string ShownValue(IVariable& variable) { return variable.GetIsPassword() ? kMasked : variable.GetDefaultValue(); }
+std::string ShownValue(IVariable& variable) { return variable.GetIsPassword() ? kHiddenValue : variable.GetDefaultValue(); }
 
 }  // namespace
 
 TGroupVariablesPage::TGroupVariablesPage() : TPropertyPage("Variables") {
   Note("lblScope", "Only the actions in this group see them. They begin with these values each time that the group runs.");
-  Grid("gridVariables", "", {{"Variable"}, {"Value"}, {}}).Columns[kOldName].IsHidden = true;
+  Grid("gridVariables", "", {{"Variable"}, {"Value"}, {}}).Columns[kVariableBefore].IsHidden = true;
   RowButtons();
   Button("btnSettings", "Settings…");
 }
@@ -41,8 +41,8 @@ void TGroupVariablesPage::WriteActionData(TMwAction&) {
   TControl& grid = Find("gridVariables");
   if (!grid.IsChanged()) return;
   for (const PVariable& variable : FNames->Variables()) {
-    const bool isThere =
-        std::ranges::any_of(grid.Rows, [&](const auto& row) { return row.size() == kCount && row[kOldName] == variable->GetName(); });
+    const bool isThere = std::ranges::any_of(
+        grid.Rows, [&](const auto& row) { return row.size() == kVariableColumns && row[kVariableBefore] == variable->GetName(); });
     if (!isThere) FNames->RemoveVariable(variable->GetName());
   }
   std::string problem;
@@ -58,20 +58,20 @@ void TGroupVariablesPage::WriteActionData(TMwAction&) {
 }
 
 void TGroupVariablesPage::Store(std::vector<std::string>& row) {
-  row.resize(kCount);
-  const std::string name(Text::Trim(row[kName]));
-  if (row[kOldName].empty()) {
+  row.resize(kVariableColumns);
+  const std::string name(Text::Trim(row[kVariable]));
+  if (row[kVariableBefore].empty()) {
     if (name.empty()) return;
     if (const std::string problem = ProblemOfNewName(*FNames, name); !problem.empty()) throw Exception(problem);
-    FNames->AddVariable(name, {}, TVariableType::btVariant, {}, row[kValue], false, false, false);
+    FNames->AddVariable(name, {}, TVariableType::btVariant, {}, row[kVariableValue], false, false, false);
   } else {
-    const PVariable variable = FNames->GetVariable(row[kOldName]);
-    if (row[kValue] != ShownValue(*variable)) variable->SetDefaultValue(row[kValue]);
-    row[kValue] = ShownValue(*variable);
-    if (!name.empty()) Rename(row[kOldName], name);
+    const PVariable variable = FNames->GetVariable(row[kVariableBefore]);
+    if (row[kVariableValue] != ShownValue(*variable)) variable->SetDefaultValue(row[kVariableValue]);
+    row[kVariableValue] = ShownValue(*variable);
+    if (!name.empty()) Rename(row[kVariableBefore], name);
   }
-  if (!name.empty()) row[kOldName] = name;
-  row[kName] = row[kOldName];
+  if (!name.empty()) row[kVariableBefore] = name;
+  row[kVariable] = row[kVariableBefore];
 }
 
 void TGroupVariablesPage::Rename(const std::string& from, const std::string& to) {
@@ -91,7 +91,7 @@ void TGroupVariablesPage::Press(TControl& button) { button.Name == "btnSettings"
 void TGroupVariablesPage::EditChosen() {
   const TControl& grid = Find("gridVariables");
   const std::vector<std::string> row = grid.Rows[size_t(grid.Selected[0])];
-  const PVariable variable = row.size() == kCount ? FNames->GetVariable(row[kOldName]) : nullptr;
+  const PVariable variable = row.size() == kVariableColumns ? FNames->GetVariable(row[kVariableBefore]) : nullptr;
   if (!variable) return;  // it has no name yet
   TVariableForm form(FNames, variable);
   if (!Host().ShowForm(form)) return;

@@ -32,7 +32,7 @@ class TPagesPane : public QWidget {
   void AddPage(int index);
   void ShowTab(int index);
   void MarkTabs();  // those that hold a problem nobody sees
-  static void Mark(QWidget* field, const QRegularExpression& pattern, int number);
+  static void Mark(QWidget* field, const QRegularExpression& pattern, const TFoundText& place);
   void ShowProblem(const TPage& page, const TControl& control, const QString& text);
   void WritePage(TPropertyPage& page, const TControl& control);
   std::vector<std::pair<QString, QString>> Variables() const;

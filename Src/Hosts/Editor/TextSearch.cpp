@@ -60,7 +60,8 @@ struct TSearch {
         const bool stays = text.Kind == TProjectText::Fixed || text.Kind == TProjectText::Variable || isName;
         const bool isNext =
             !Places.empty() && Places.back().Found.ActionID == text.ActionID && Places.back().Found.Property == text.Property;
-        Places.push_back({{text.ActionID, text.Property, isNext ? Places.back().Found.Number + 1 : 0, stays}, Texts.size(), start, end});
+        Places.push_back(
+            {{text.ActionID, text.Property, isNext ? Places.back().Found.Number + 1 : 0, stays, text.Value}, Texts.size(), start, end});
       } while (!text.Property.empty() && search.Search(text.Value, match, match[0].End, TRegex::NotEmpty));
       Texts.push_back(text);
     });

@@ -1,4 +1,6 @@
 #pragma once
+#include <tuple>
+
 #include "Core/Interfaces.h"
 
 namespace Brantex {
@@ -10,11 +12,14 @@ struct TWantedText {
 
 // One place where a project holds the text.
 struct TFoundText {
-  std::string ActionID;  // none: something else has it
-  std::string Property;  // of the action, or its script; without an action the name of what has it
-  int Number = 0;        // of the places in the same property
-  bool Stays = false;    // it is no text to replace: a number, or the name of a variable, which is renamed with all that uses it
-  bool operator==(const TFoundText&) const = default;
+  std::string ActionID;    // none: something else has it
+  std::string Property;    // of the action, or its script; without an action the name of what has it
+  int Number = 0;          // of the places in the same property
+  bool Stays = false;      // it is no text to replace: a number, or the name of a variable, which is renamed with all that uses it
+  std::string Whole = {};  // the text around it
+  bool operator==(const TFoundText& other) const {
+    return std::tie(ActionID, Property, Number, Stays) == std::tie(other.ActionID, other.Property, other.Number, other.Stays);
+  }
 };
 
 // In all that the project's file holds, but for secrets; what actions have comes first.

@@ -130,7 +130,8 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   if (access == Exclusive && sqlite3_db_readonly(database, "main") == 1) {
     throw EDatabaseError(EDatabaseError::ReadOnly, "unable to write database file : " + fileName + " : " + SystemMessage(EACCES));
   }
-  sqlite3_busy_timeout(database, 500);
+  if (access == Exclusive)
+    sqlite3_busy_timeout(database, 500);  // a run holds its log until it ends: who only reads needn't wait to hear that
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
   // Only a new file takes the size of its pages. It stays empty until it is written to: its first page alone would wait for the disk.
   if (access != Exclusive) return;

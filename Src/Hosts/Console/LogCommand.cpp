@@ -54,6 +54,8 @@ void Export(const TProjectRun& run, const std::string& project, const std::strin
       });
     });
     if (isWritten) return;
+  } catch (const EDatabaseError&) {
+    throw;  // it is the log that can't be read
   } catch (const std::exception& e) {
     error = e.what();
   }

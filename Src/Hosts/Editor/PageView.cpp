@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Core/Utils/RegularExpressions.h"
+#include "Forms/Cells.h"
 #include "Forms/UIFunctions.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"
 
@@ -147,21 +148,41 @@ struct TCellDropDown : TDropDown {
   QElapsedTimer FSince;
 };
 
-// Cells that offer something to choose from.
+// A cell takes no letter that a field for numbers wouldn't take.
+struct TNumberValidator : QValidator {
+  using QValidator::QValidator;
+  State validate(QString& text, int&) const override {
+    bool isNumber = text.isEmpty() || text == "-";  // on the way to one
+    if (!isNumber) text.toInt(&isNumber);
+    return isNumber && !text.contains(' ') ? Acceptable : Invalid;
+  }
+};
+
+// Cells that offer something to choose from, or take numbers only.
 class TCellDelegate : public TWholeCellDelegate {
  public:
-  TCellDelegate(const TControl& control, QObject* parent) : TWholeCellDelegate(parent), FControl(control) {}
+  TCellDelegate(TPage& page, const TControl& control, QObject* parent) : TWholeCellDelegate(parent), FPage(page), FControl(control) {}
   QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     const TColumn& column = FControl.Columns[size_t(index.column())];
-    if (column.Items.empty()) return TWholeCellDelegate::createEditor(parent, option, index);
+    IHasCells::TCell cell{column.Items, column.IsClosed};
+    auto* rows = dynamic_cast<IHasCells*>(&FPage);
+    if (rows && index.column() == 1) cell = rows->CellOf(FControl, size_t(index.row()));
+    if (cell.Items.empty()) {
+      QWidget* editor = TWholeCellDelegate::createEditor(parent, option, index);
+      if (auto* edit = qobject_cast<QLineEdit*>(editor); edit && cell.IsNumber) edit->setValidator(new TNumberValidator(edit));
+      return editor;
+    }
     auto* combo = new TCellDropDown(parent);
-    combo->setEditable(!column.IsClosed);
+    combo->setEditable(!cell.IsClosed);
     if (combo->isEditable()) OfferItems(*combo);
-    for (const std::string& item : column.Items) combo->addItem(Q(item));
+    for (const std::string& item : cell.Items) combo->addItem(Q(item));
+    const QString text = index.data().toString();
+    if (cell.IsClosed && combo->findText(text) < 0) combo->insertItem(0, text);  // looking at it changes nothing
     return combo;
   }
 
  private:
+  TPage& FPage;
   const TControl& FControl;
 };
 
@@ -470,7 +491,7 @@ QWidget* TPageView::MakeTable(TControl& control) {
   table->setSelectionBehavior(QAbstractItemView::SelectRows);
   table->setSelectionMode(QAbstractItemView::ExtendedSelection);
   table->setEditTriggers(control.Kind == TControl::Grid ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
-  table->setItemDelegate(new TCellDelegate(control, table));
+  table->setItemDelegate(new TCellDelegate(FPage, control, table));
   connect(table, &QTableWidget::itemChanged, this, [this, &control, table] {
     FPage.ChangeRows(control, RowsOf(control, *table));
     if (OnChange) OnChange(control);                // now: a click on another action closes this page

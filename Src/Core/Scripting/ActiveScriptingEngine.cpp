@@ -7,6 +7,7 @@
 #include "Core/Scripting/VariablesCollection.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {
@@ -239,7 +240,10 @@ bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line
 }
 
 bool TMwActiveScriptEngine::CheckCondition(const std::string& expression, int& line, int& column, std::string& message) {
-  return CheckScriptSyntax((IsJavaScript(FClass) ? "\r\n" : "Condition = _\r\n") + expression, line, column, message);
+  if (IsJavaScript(FClass)) return CheckScriptSyntax("\r\n" + expression, line, column, message);
+  static const TRegularExpression commentsAbove(R"(^(\s*('|Rem\b)[^\n]*\n)+)", {RegExOption::IgnoreCase});
+  const std::string comments = commentsAbove.Match(expression).GroupValue(0);
+  return CheckScriptSyntax(comments + "Condition = _\r\n" + expression.substr(comments.size()), line, column, message);
 }
 
 }  // namespace Brantex

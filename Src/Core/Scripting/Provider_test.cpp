@@ -43,9 +43,17 @@ TEST_F(TProviderTest, EnginesCheckSyntax) {
 
 TEST_F(TProviderTest, AConditionIsOneExpression) {
   const std::tuple<const char*, const char*, int> cases[] = {
-      {"Python", "n > 9", 0},        {"Python", "# enough\nn > 9", 0}, {"Python", "n = 1\nResult = n > 9", 0},
-      {"Python", "n = 1\nn > 9", 3}, {"Python", "n = 1; n > 9", 2},    {"VBScript", "a > 1", 0},
+      {"Python", "n > 9", 0},
+      {"Python", "# enough\nn > 9", 0},
+      {"Python", "n = 1\nResult = n > 9", 0},
+      {"Python", "n = 1\nn > 9", 3},
+      {"Python", "n = 1; n > 9", 2},
+      {"Python", "import os\nResult = os.sep == '/'", 0},
+      {"Python", "import os\nos.sep == '/'", 2},
+      {"VBScript", "a > 1", 0},
       {"VBScript", "a >", 2},
+      {"VBScript", "' enough\nRem for now\na > 1", 0},
+      {"VBScript", "' enough\na >", 3},
   };
   for (const auto& [language, text, badLine] : cases) {
     PScriptEngine engine = Provider.GetEngine(language);

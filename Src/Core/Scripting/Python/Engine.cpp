@@ -17,7 +17,9 @@ std::string ResultOf(std::string_view expression) {
   while (at < text.size() && text[at] == '#')
     at = std::min(text.find_first_not_of(" \t\r\n", std::min(text.find('\n', at), text.size())), text.size());
   const size_t line = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
-  return text.substr(0, line) + "Result = " + text.substr(at);
+  const std::string_view first = std::string_view(text).substr(at);
+  const bool isImport = first.starts_with("import ") || first.starts_with("from ");  // a later line has the answer
+  return text.substr(0, line) + (isImport ? "Result = False; " : "Result = ") + text.substr(at);
 }
 
 // The engine of Python. The texts run as they are, one after another; the parameters are variables of theirs.

@@ -49,6 +49,7 @@ class TMwFileSetFilter : public TSerializableObject {
   virtual bool Prepare(IMwActionInternal* action) { return true; }
   virtual bool TestMatch(const TFoundFile& file) = 0;
   virtual std::string GetLost() const { return {}; }  // a text that has come out empty, so that every file passes
+  virtual std::string GetExpandedText() const { return {}; }  // as it was prepared last; empty for who looks for none
   // What kept tests from telling anything since the last call; empty when nothing did.
   std::string TakeProblem();
 
@@ -68,6 +69,7 @@ class TMwFileSetFilterContains : public TMwFileSetFilter {
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
   std::string GetLost() const override { return FExpandedText && FExpandedText->empty() ? CompareText : std::string(); }
+  std::string GetExpandedText() const override { return FExpandedText.value_or(std::string()); }
 
   std::string CompareText;
   bool CaseSensitive = false;
@@ -84,6 +86,7 @@ class TMwFileSetFilterPathContains : public TMwFileSetFilter {
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
   std::string GetLost() const override { return FExpandedText && FExpandedText->empty() ? CompareText : std::string(); }
+  std::string GetExpandedText() const override { return FExpandedText.value_or(std::string()); }
 
   std::string CompareText;
   bool CaseSensitive = false, IsRegExp = false;

@@ -176,9 +176,13 @@ void TMwFileSetObject::NoteSettings(const TFileSetPath& base) {
   };
   note("folder", base);
   for (const auto& pattern : FPatternList->Items()) note("pattern", pattern->GetPath());
+  for (const auto& pattern : FExcludePatternList->Items()) note("exclusion", pattern->GetPath());
   for (const auto& filter : FFilterList->Items()) {
     const auto* const dated = dynamic_cast<const TMwFileSetFilterDate*>(filter.get());
-    if (!dated) continue;
+    if (!dated) {
+      FSettings.push_back({"text", filter->GetExpandedText(), {}, {}});
+      continue;
+    }
     const TDateTime date = dated->GetExpandedDateTime();
     FSettings.push_back({"date", date.Value == 0 ? "" : DateTimeToStr(date), date, Now()});
   }

@@ -390,7 +390,7 @@ const TClass& TFTPDiffBaseAction::Class() {
           .Help("Send a file again when its checksum differs, or on servers without XCRC its size")
       .Published<&T::CheckFileSize>("CheckFileSize").Default(false).Help("Send a file again when its size differs")
       .Published<&T::CheckFileDate>("CheckFileDate").Default(false)
-          .Help("Send a file again when the source is newer, and with checkfilesize also when an older version has come back; counts only with "
+          .Help("Send a file again when the source is newer, and with checkfilesize also when an older version has come back (not with skipskewcheck); counts only with "
                 "mirrordatetime = true").Needs("mirrordatetime")
       .Published<&T::UseFileSpec, &T::SetUseFileSpec>("UseFileSpec").StoredIf<&T::HasFileSpecSwitch>().Default(false)
           .Help("Only mirror files with the endings in filespec")

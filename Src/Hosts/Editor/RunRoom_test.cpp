@@ -75,6 +75,21 @@ TEST_F(TDebuggingTest, ABreakpointHaltsWhereItsConditionHolds) {
   EXPECT_EQ(Go("Run"), "12");
 }
 
+TEST_F(TDebuggingTest, ABreakpointInABranchSaysThatNoRunHaltsThere) {
+  WriteAll(Dir / "b.cvp5", Brantex::Test::TProjectText::From("action.group.parallel\n  action.group\n"));
+  Editor.Window->Open(Q(Dir / "b.cvp5"));
+  Tree->setCurrentItem(Tree->topLevelItem(0)->child(0));
+  Editor.Choose("Breakpoint on or off");
+  EXPECT_TRUE(Tree->currentItem()->toolTip(0).contains("doesn't halt here"));
+  Go("Run");
+  EXPECT_TRUE(State().starts_with("Succeeded")) << State();
+  Tree->setCurrentItem(Tree->topLevelItem(0));
+  Editor.Choose("Breakpoint on or off");
+  EXPECT_FALSE(Tree->currentItem()->toolTip(0).contains("doesn't halt here")) << "before all of them";
+  Go("Run");
+  EXPECT_TRUE(State().starts_with("Paused")) << State();
+}
+
 TEST_F(TDebuggingTest, AConditionThatCannotBeEvaluatedSaysWhy) {
   Edit(1, "Nobody.Knows == 2");
   Go("Run");

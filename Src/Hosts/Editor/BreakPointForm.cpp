@@ -20,7 +20,7 @@ TBreakPointForm::TBreakPointForm(const TActionBreakPoint& breakPoint) : TForm("B
   DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages()).Beside().Value =
       breakPoint.GetConditionLang();
   Memo("memCondition", "Condition", "").Code(3).Value = breakPoint.GetCondition();
-  Note("", "It knows Action and the variables by their names, such as I == 400.");
+  Note("", "It knows Action and the variables: I == 400, in VBScript I = 400, in Python CVVariables.I == 400.");
   Spin("edtPass", "Pass", "").Range(1, 999999999).Value = std::max<int>(1, int(breakPoint.PassCount));
   Check("chkEnabled", "Switched on (F9)", "").Value = breakPoint.Enabled;
   Rules(nullptr);

@@ -314,7 +314,8 @@ TPage::TProblem TListForm::ProblemOfNeeded() {
 }
 
 std::vector<std::string> TListForm::Store() {
-  std::vector<std::string> left = StoreParameters();
+  std::vector<std::string> left;
+  if (Find("gridParameters").IsChanged()) left = StoreParameters();
   const std::string name = Find("edtName").Text();
   if (name != FList->GetListName()) RenameList(FList->GetRootAction()->GetProject(), FList, name);
   if (Find("gridBefore").IsChanged()) StoreNeeded();

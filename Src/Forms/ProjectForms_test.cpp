@@ -43,6 +43,7 @@ TEST_F(ProjectForms, AListThatIsEnteredTwiceRunsTwiceWithValuesOfItsOwn) {
   form.SetHost(&Host);
   const std::string before = Text();
   form.Store();
+  TListForm(Lists()[1], Lists()).Store();
   EXPECT_EQ(Text(), before) << "only looked at";
   const char* config = "Debug";
   Host.OnForm = [&](TForm& values) {

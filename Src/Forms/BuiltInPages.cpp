@@ -463,12 +463,16 @@ class TPropertySetDefinePage : public TDefinePage, public IHasCells {
     return custom ? custom->GetPropertyStore().ItemByName(name)->StoredText() : set.GetPropertyAsString(name, false);
   }
   static void WriteValue(TMwPropertySetObject& set, const std::string& name, std::string value) {
+    static const std::map<std::string, std::string> kWords = {
+        {"Integer", "a whole number"}, {"Boolean", "True or False"}, {"Float", "a number"}, {"DateTime", "a date and time"}};
     std::string type;
-    const bool fits = set.CanAcceptValue(name, value, type);
+    set.CanAcceptValue(name, value, type);
     if (type == "Integer" && (value.empty() || value == "-")) value = "0";
-    else if (auto custom = dynamic_cast<TMwCustomPropertySetObject*>(&set)) return custom->UpdateProperty(name, value);
-    else if (!fits)
-      throw Exception(name + " takes " + (type == "Integer" ? "a whole number" : "True or False") + ", not \"" + value + "\"");
+    const auto custom = dynamic_cast<TMwCustomPropertySetObject*>(&set);
+    if (custom) custom->UpdateProperty(name, value);  // it keeps what doesn't fit, too
+    if (!value.empty() && !set.CanAcceptValue(name, value, type))
+      throw Exception(name + " takes " + kWords.at(type) + ", not \"" + value + "\"");
+    if (custom) return;
     // Who writes one of these doesn't want it to follow the numbers.
     constexpr std::pair<std::string_view, const char*> kLinked[] = {{"ProductVersion", "LinkProductVersion"},
                                                                     {"FileVersionString", "AutoUpdateFileVersionString"},

@@ -4,6 +4,7 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/System/ExportLogAction.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
+#include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Forms/BuiltInPages.h"
 #include "Forms/Cells.h"
 #include "Forms/GeneralPages.h"
@@ -192,6 +193,13 @@ TEST(Pages, LetAPropertySetBeginWithValues) {
   page.Change(page.Find("cboType"), ".Net Assembly Info");
   page.WriteActionData(*test.Action);
   EXPECT_THAT(ProjectText(test), testing::AllOf(testing::HasSubstr("propertyset.dotnet.info"), testing::HasSubstr("majorversion = 5")));
+
+  TMwPropertySetTypeRegistry::RegisterUserPropertySet({"Release", {{"Due", TMwUserActionPropertyType::ptDateTime, ""}}, ""});
+  page.Change(page.Find("cboType"), "Release");
+  page.WriteActionData(*test.Action);
+  EXPECT_THROW(set("Due", "soon"), Exception);
+  EXPECT_EQ(values.Rows, (TRows{{"Due", "soon"}})) << "what somebody has typed stays";
+  EXPECT_THAT(ProjectText(test), testing::HasSubstr("as.due = soon"));
 }
 
 TEST(Pages, RefuseAFilterThatWouldLetEveryFilePass) {

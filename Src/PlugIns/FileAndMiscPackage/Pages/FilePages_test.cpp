@@ -183,6 +183,11 @@ TEST(VariablePages, KeepNamesThatAreNoVariables) {
   EXPECT_EQ(page.Find("lblCount").Caption, "3 variables selected");
   page.WriteActionData(*test.Action);
   EXPECT_EQ(test.Get("Variables") + test.Get("VariableTypes"), "LATER\r\nTWO\r\nONE\r\nInteger\r\nBoolean\r\nString\r\n");
+  rows = grid.Rows;
+  rows.back()[1] = "NEW";
+  page.ChangeRows(grid, rows);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("Variables"), "LATER\r\nTWO\r\nONE\r\nNEW\r\n") << "who writes a name means it";
 }
 
 TEST(TextPages, StoreLinesAsFilesHaveThem) {

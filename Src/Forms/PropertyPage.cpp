@@ -93,9 +93,17 @@ void TPropertyPage::TakeTexts(TMwAction& action) {
 std::string TPropertyPage::Expand(const std::string& text) { return FAction ? FAction->Expand(text, TMwAction::BestPossible) : text; }
 std::string TPropertyPage::ExpandToShow(const std::string& text) { return FAction ? FAction->ExpandToShow(text) : text; }
 
+const TProperty* TPropertyPage::PropertyOf(const TControl& control) const {
+  return !FAction || control.Bindings.empty() ? nullptr : FAction->ClassType().FindProperty(control.Bindings[0].Property);
+}
+
+bool TPropertyPage::TakesExpressions(const TControl& control) {
+  const TProperty* property = PropertyOf(control);
+  return !property || !IsTakenAsItIs(*FAction, *property);
+}
+
 std::string TPropertyPage::WhyUnused(const TControl& control) {
-  const TProperty* property =
-      !FAction || control.Bindings.empty() ? nullptr : FAction->ClassType().FindProperty(control.Bindings[0].Property);
+  const TProperty* property = PropertyOf(control);
   if (!property) return {};
   if (property->HasNoEffect) return "This has no effect here. It is kept for the projects that have it.";
   const std::string why = Brantex::WhyUnused(*FAction, *property);

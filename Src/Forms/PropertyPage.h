@@ -27,9 +27,11 @@ class TPropertyPage : public TPage {
   std::string Expand(const std::string& text) override;
   std::string ExpandToShow(const std::string& text) override;
   std::string WhyUnused(const TControl& control) override;
+  bool TakesExpressions(const TControl& control) override;
 
  protected:
   void FillNames(TControl& control) override;
+  const TProperty* PropertyOf(const TControl& control) const;
   TMwAction* FAction = nullptr;  // the one that was read
   template <class T>
   T* Other() const;  // another page of the same action; null when it has none of this class

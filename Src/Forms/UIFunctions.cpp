@@ -52,10 +52,14 @@ bool BrowseForDirectory(IPageHost& host, std::string& name, const std::string& t
   return host.ChooseFolder(title, name);
 }
 
-bool EditTextField(IPageHost& host, std::string& text) {
+bool EditTextField(IPageHost& host, std::string& text, const TControl* control) {
   struct TTextForm : TForm {
-    explicit TTextForm(const std::string& text) : TForm("Edit text") { Memo("memText", "", "").Value = text; }
-  } form(text);
+    TTextForm(const std::string& text, const TControl* control) : TForm("Edit text") {
+      TControl& memo = Memo("memText", "", "");
+      memo.Value = text;
+      if (control) memo.IsCode = control->IsCode, memo.Language = control->Language, memo.Script = control->Script;
+    }
+  } form(text, control);
   if (!host.ShowForm(form)) return false;
   text = form.Find("memText").Text();
   return true;

@@ -3,6 +3,10 @@
 
 // File dialogs as every page opens them. `name` is where they begin, with its variables expanded, and then what was chosen; false: nothing
 // was.
+namespace Brantex {
+struct TControl;
+}
+
 namespace Brantex::TUIFunctions {
 
 // A name of a new file without extension gets that of the chosen filter.
@@ -10,8 +14,8 @@ bool BrowseForFile(IPageHost& host, std::string& name, const std::string& filter
 std::vector<std::string> BrowseForFiles(IPageHost& host, const std::string& name, const std::string& filter, const std::string& title);
 bool BrowseForDirectory(IPageHost& host, std::string& name, const std::string& title);
 
-// A larger field for a text.
-bool EditTextField(IPageHost& host, std::string& text);
+// A larger field for a text, which may be that of a control.
+bool EditTextField(IPageHost& host, std::string& text, const TControl* control = nullptr);
 
 struct TFilter {
   std::string Caption;

@@ -42,7 +42,7 @@ const TClass& TMwVariableOptions::Class() {
       .Published<&T::VariablesEditDlgProjectWidth>("VariablesEditDlgProjectWidth").Hidden()
       .Published<&T::VariablesEditDlgSystemWidth>("VariablesEditDlgSystemWidth").Hidden()
       .Published<&T::VariablesEditDlgCommentPos>("VariablesEditDlgCommentPos").Hidden()
-      .Published<&T::EnableVariableSense>("EnableVariableSense").Hidden()
+      .Published<&T::EnableVariableSense>("EnableVariableSense").Caption("Offer names while somebody writes").Help("Ctrl+Space and the button in a field show them also when this is off")
       .Published<&T::ListTypesAsText, &T::SetListTypesAsText>("VariableSenseListTypes").Hidden();
   return info;
 }

@@ -16,7 +16,8 @@ void SetUp(QTreeView& view, QFileSystemModel& model) {
 
 }  // namespace
 
-TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections) : QDialog(parent), FForm(selections) {
+TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections, const TPageView::TPlace& place)
+    : QDialog(parent), FForm(selections) {
   setWindowTitle("File Selection");
   resize(900, 700);  // a small screen has room for it
   SetUp(*FTree, FFolders);
@@ -35,6 +36,7 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
   add->setObjectName("AddPicked");
   add->setToolTip("With Ctrl a folder's files are added one by one, with Ctrl and Shift only its own");
   FView = new TPageView(FForm);
+  FView->Place = place;
   auto* rows = FView->findChild<QTableWidget*>("lstSelections");
   rows->setAcceptDrops(true);
   rows->viewport()->installEventFilter(this);

@@ -7,7 +7,7 @@ namespace Brantex {
 // Folders, the files of the chosen one, and below them the selections that are made of both.
 class TFileSelectionsDialog : public QDialog {
  public:
-  TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections);
+  TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections, const TPageView::TPlace& place = {});
   const TFileSelectionList& Selections() const { return FForm.GetFileSelections(); }
   bool ShowsHidden() const { return FHidden->isChecked(); }
 

@@ -35,7 +35,7 @@ class TPagesPane : public QWidget {
   static void Mark(QWidget* field, const QRegularExpression& pattern, const TFoundText& place);
   void Refuse(const TPage& page, const TControl& control, const QString& text);
   void WritePage(TPropertyPage& page, const TControl& control);
-  std::vector<std::pair<QString, QString>> Variables() const;
+  TNameQuestion Place() const;  // in which somebody writes
 
   PAction FAction;
   struct TPlace {

@@ -1,0 +1,56 @@
+#pragma once
+#include "Core/Completion/Names.h"
+#include "Hosts/Editor/Look.h"
+
+namespace Brantex {
+
+class TNameWindow;
+
+// The names that fit where somebody writes: one way for all fields. The list opens behind a "%" and the like, or when it is asked for. It
+// never takes the keys from its field, and from those who type on without a look at it not even Tab and Enter.
+class TFieldNames : public QObject {
+ public:
+  using TPlace = std::function<std::optional<TNameQuestion>()>;  // for which project, action and script somebody writes; none: no names fit
+  TFieldNames(QWidget& field, TPlace place);                     // a line, a memo or a list to write in, with which it goes
+  ~TFieldNames() override;
+  void Ask();
+  static void AskInField();  // that has the keys
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+
+ private:
+  QString Text() const;
+  int Cursor() const;
+  std::pair<int, int> Selection() const;                          // where it begins and ends
+  QRect CursorPlace() const;                                      // on the screen
+  void Replace(int from, int to, const QString& text, int back);  // back: where the cursor then belongs, before the end
+  TOfferedNames Answer(bool isAskedFor) const;
+
+  void Changed();
+  void LookSoon();
+  void Look();  // what fits now
+  void Show(const TOfferedNames& answer);
+  void Place();
+  void Close();
+  bool TakesKey(const QKeyEvent& key);
+  bool StandsThere(int row) const;
+  void Press(int key);
+  void Take(int row);
+
+  QWidget& FField;
+  QLineEdit* FLine;
+  QPlainTextEdit* FMemo;
+  TPlace FPlace;
+  QPointer<TNameWindow> FWindow;  // while there is something to show
+  QPointer<QLabel> FCall;         // the parameters of a call that is being written
+  QTimer FFollow;                 // the field moves with its page and its window
+  QString FText;                  // as it was looked at
+  QString FBeforeTaken;           // what a step back brings back
+  qsizetype FLength = 0;
+  int FCursor = 0, FFrom = -1, FTo = 0, FLeft = 0, FCallLeft = 0;
+  int FApart = -1;  // where somebody has asked for a name right behind other letters
+  bool FIsAskedFor = false, FBegins = false, FIsDue = false;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,122 @@
+#include "Hosts/Editor/FieldNames.h"
+
+#include <gmock/gmock.h>
+
+#include "Hosts/Editor/TestWindow.h"
+
+namespace Brantex::Test {
+namespace {
+
+struct TNames : testing::Test {
+  TNames() {
+    auto* layout = new QVBoxLayout(&Dialog);
+    for (QWidget* field : std::initializer_list<QWidget*>{&Line, &Memo, &Combo}) layout->addWidget(field);
+    Combo.setEditable(true);
+    Combo.setInsertPolicy(QComboBox::NoInsert);
+    Combo.completer()->setCompletionMode(QCompleter::PopupCompletion);
+    for (QWidget* field : std::initializer_list<QWidget*>{&Line, &Memo, &Combo}) new TFieldNames(*field, [this] { return Place(); });
+    for (const char* name : {"QUARTER", "QUOTE", "ZEBRA"}) Document->AddVariable(name, "its value");
+    Dialog.show();
+    Dialog.activateWindow();
+    TTestEditor::Wait(1);
+  }
+  ~TNames() override {
+    for (QWidget* field : std::initializer_list<QWidget*>{&Line, &Memo, &Combo}) field->setParent(nullptr);
+  }
+  // Letters, and keys by their names: "%QU<Down><Enter>".
+  void Write(const QString& keys) {
+    static const std::map<QString, std::pair<int, QString>> kKeys = {
+        {"Down", {Qt::Key_Down, ""}},  {"Up", {Qt::Key_Up, ""}},     {"Enter", {Qt::Key_Return, "\r"}},  {"Tab", {Qt::Key_Tab, "\t"}},
+        {"Esc", {Qt::Key_Escape, ""}}, {"Left", {Qt::Key_Left, ""}}, {"Back", {Qt::Key_Backspace, "\b"}}};
+    for (qsizetype at = 0; at < keys.size(); ++at) {
+      if (keys[at] != '<') {
+        const QString letter = keys.mid(at, keys[at].isHighSurrogate() ? 2 : 1);
+        TTestEditor::Press(0, {}, letter);
+        at += letter.size() - 1;
+        continue;
+      }
+      const QString name = keys.mid(at + 1, keys.indexOf('>', at) - at - 1);
+      at += name.size() + 1;
+      if (name == "Ask") TTestEditor::Press(Qt::Key_Space, Qt::ControlModifier, " ");
+      else if (name == "Undo") TTestEditor::Press(Qt::Key_Z, Qt::ControlModifier, "\x1a");
+      else TTestEditor::Press(kKeys.at(name).first, {}, kKeys.at(name).second);
+    }
+  }
+  bool IsOpen() const {
+    return std::ranges::any_of(Dialog.findChildren<QFrame*>("Names"), [](const QFrame* list) { return list->isVisible(); });
+  }
+  QString Written(QWidget& field, const QString& keys) {
+    Line.clear(), Memo.clear(), Combo.clearEditText();
+    Dialog.show();
+    Dialog.activateWindow();
+    field.setFocus();
+    Write(keys);
+    QString text = &field == &Line ? Line.text() : &field == &Memo ? Memo.toPlainText() : Combo.currentText();
+    if (IsOpen()) Write("<Esc>");
+    if (IsOpen()) ADD_FAILURE() << "The list is open behind " << keys.toStdString();
+    return text;
+  }
+  std::optional<TNameQuestion> Place() const { return TNameQuestion{.Project = Document->Project()}; }
+  TTestEditor Editor;
+  std::unique_ptr<TDocument> Document = TDocument::New();
+  QDialog Dialog;
+  QLineEdit Line;
+  QPlainTextEdit Memo;
+  QComboBox Combo;
+};
+
+TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
+  struct TCase {
+    const char *Keys, *Text;
+  } const cases[] = {
+      {"date +%%F<Enter>", "date +%%F"},  // a sign is no name
+      {"%QU<Enter>", "%QU"},              // nobody has looked at the list
+      {"%QU<Tab>", "%QU"},
+      {"%QU<Down><Enter>", "%QUARTER%"},
+      {"%QU<Down><Down><Enter>", "%QUOTE%"},
+      {"%QU<Up><Tab>", "%QUOTE%"},
+      {"%QU<Down>O<Enter>", "%QUO"},  // the chosen one has gone
+      {"%<Down><Esc><Enter>", "%"},
+      {"%QUX<Back><Down>", "%QU"},
+      {"a <Ask>qu<Enter>", "a %QUARTER%"},
+      {"a/x<Ask>qu<Enter>", "a/x%QUARTER%"},
+      {"<Ask><Enter>b", "%QUARTER%b"},
+      {"<Ask>%z<Down><Enter>", "%ZEBRA%"},
+      {"%<Left><Enter>", "%"},
+      {"%qu<Ask><Enter>x<Undo>", "%QUARTER%"},
+      {"%qu<Ask><Enter><Undo>o", "%quo"},  // what was typed is back, and not selected
+      {"ä𝄞%qu<Ask><Enter>", "ä𝄞%QUARTER%"},
+      {"%QUARTER%<Down><Enter>", "%QUARTER%"},  // whole
+  };
+  for (const TCase& c : cases) {
+    EXPECT_EQ(Written(Line, c.Keys).toStdString(), c.Text) << c.Keys;
+    EXPECT_EQ(Written(Combo, c.Keys).toStdString(), c.Text) << c.Keys << " in a list to write in";
+    EXPECT_EQ(Written(Memo, c.Keys).trimmed().toStdString(), c.Text) << c.Keys << " in several lines";
+  }
+}
+
+TEST_F(TNames, CloseWithoutTheirDialogAndGoWithTheirField) {
+  Line.setFocus();
+  Write("%");
+  EXPECT_TRUE(IsOpen());
+  EXPECT_TRUE(Line.hasFocus());
+  Write("<Esc>");
+  EXPECT_FALSE(IsOpen());
+  EXPECT_TRUE(Dialog.isVisible());
+  Write("<Ask>");
+  Memo.setFocus();
+  EXPECT_FALSE(IsOpen());
+  {
+    QWidget other;
+    auto* field = new QLineEdit(&other);
+    new TFieldNames(*field, [this] { return Place(); });
+    other.show();
+    other.activateWindow();
+    field->setFocus();
+    Write("%");
+  }
+  TTestEditor::Wait(100);
+}
+
+}  // namespace
+}  // namespace Brantex::Test

@@ -5,6 +5,7 @@
 
 namespace Brantex {
 
+const TMwActionTypeData* TypeOf(const TMwAction& action);  // null when its package is gone
 QIcon IconOf(const TMwAction& action);
 
 // All action types by category, and a field that finds one by what it is called or does.

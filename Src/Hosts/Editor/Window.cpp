@@ -2,6 +2,7 @@
 
 #include "Hosts/Editor/EditRoom.h"
 #include "Hosts/Editor/FindRoom.h"
+#include "Hosts/Editor/HelpRoom.h"
 #include "Hosts/Editor/ListsRoom.h"
 #include "Hosts/Editor/LogsRoom.h"
 #include "Hosts/Editor/PasswordRoom.h"
@@ -21,6 +22,7 @@ TEditorWindow::TEditorWindow() {
   FSpace.Add<TFindRoom>();
   FSpace.Add<TTypesRoom>();
   FSpace.AddTreeItem(FSpace.EditMenu, "&Edit the settings", Qt::Key_Return, [this] { FSpace.Pages->FocusField(); });
+  FSpace.AddItem(FSpace.EditMenu, "&Insert a name…", QKeySequence("Ctrl+Space"), &TFieldNames::AskInField);
   FSpace.Add<TListsRoom>();
   FSpace.Add<TVariablesRoom>();
   FSpace.Add<TWatchRoom>();
@@ -29,6 +31,7 @@ TEditorWindow::TEditorWindow() {
   AddDark();
   FSpace.Add<TLogsRoom>();
   FSpace.Add<TWizardRoom>();
+  FSpace.Add<THelpRoom>();
   FSpace.Arrange();
 }
 

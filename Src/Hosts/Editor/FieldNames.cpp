@@ -345,8 +345,9 @@ void TFieldNames::Place() {
 bool TFieldNames::eventFilter(QObject*, QEvent* event) {
   if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide) Close();
   if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress) return false;
-  Look();  // a quick hand has typed more since
-  FLength = FMemo ? FMemo->document()->characterCount() - 1 : FLine->text().size();
+  Look();                               // a quick hand has typed more since
+  const auto [from, to] = Selection();  // which a letter replaces
+  FLength = (FMemo ? FMemo->document()->characterCount() - 1 : FLine->text().size()) - (to - from);
   const auto& key = static_cast<QKeyEvent&>(*event);
   if (!TakesKey(key)) {
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) Remove(FWindow);  // who writes on, or is done here, needs no list

@@ -47,7 +47,7 @@ class TFieldNames : public QObject {
   QTimer FFollow;                 // the field moves with its page and its window
   QString FText;                  // as it was looked at
   QString FBeforeTaken;           // what a step back brings back
-  qsizetype FLength = 0;
+  qsizetype FLength = 0;          // of the text to which the next letter comes
   int FCursor = 0, FFrom = -1, FTo = 0, FLeft = 0, FCallLeft = 0;
   int FApart = -1;  // where somebody has asked for a name right behind other letters
   bool FIsAskedFor = false, FBegins = false, FIsDue = false;

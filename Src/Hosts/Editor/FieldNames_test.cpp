@@ -38,6 +38,7 @@ struct TNames : testing::Test {
       const QString name = keys.mid(at + 1, keys.indexOf('>', at) - at - 1);
       at += name.size() + 1;
       if (name == "Ask") TTestEditor::Press(Qt::Key_Space, Qt::ControlModifier, " ");
+      else if (name == "All") TTestEditor::Press(Qt::Key_A, Qt::ControlModifier, "\x01");
       else if (name == "Undo") TTestEditor::Press(Qt::Key_Z, Qt::ControlModifier, "\x1a");
       else TTestEditor::Press(kKeys.at(name).first, {}, kKeys.at(name).second);
     }
@@ -56,7 +57,8 @@ struct TNames : testing::Test {
     if (IsOpen()) ADD_FAILURE() << "The list is open behind " << keys.toStdString();
     return text;
   }
-  std::optional<TNameQuestion> Place() const { return TNameQuestion{.Project = Document->Project()}; }
+  std::optional<TNameQuestion> Place() const { return TNameQuestion{.Project = Document->Project(), .Language = Language}; }
+  std::string Language;
   TTestEditor Editor;
   std::unique_ptr<TDocument> Document = TDocument::New();
   QDialog Dialog;
@@ -83,6 +85,7 @@ TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
       {"<Ask><Enter>b", "%QUARTER%b"},
       {"<Ask>%z<Down><Enter>", "%ZEBRA%"},
       {"%<Left><Enter>", "%"},
+      {"old<All>%qu<Down><Tab>", "%QUARTER%"},
       {"%qu<Ask><Enter>x<Undo>", "%QUARTER%"},
       {"%qu<Ask><Enter><Undo>o", "%quo"},  // what was typed is back, and not selected
       {"ä𝄞%qu<Ask><Enter>", "ä𝄞%QUARTER%"},
@@ -93,6 +96,23 @@ TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
     EXPECT_EQ(Written(Combo, c.Keys).toStdString(), c.Text) << c.Keys << " in a list to write in";
     EXPECT_EQ(Written(Memo, c.Keys).trimmed().toStdString(), c.Text) << c.Keys << " in several lines";
   }
+}
+
+TEST_F(TNames, ShowTheParametersOfACallUntilItsEnd) {
+  Language = "JavaScript";
+  Memo.setFocus();
+  const auto call = [this] {
+    for (const auto* label : Dialog.findChildren<QLabel*>("Call")) {
+      if (label->isVisible()) return label->text().section("<br>", 0, 0).toStdString();
+    }
+    return std::string();
+  };
+  Write("x = GetValueFromIniFile(");
+  EXPECT_EQ(call(), "GetValueFromIniFile(<b>FileName</b>, Section, Name, Default)");
+  Write("'a.ini',<Enter> 'Main'");
+  EXPECT_EQ(call(), "GetValueFromIniFile(FileName, <b>Section</b>, Name, Default)");
+  Write(")");
+  EXPECT_EQ(call(), "");
 }
 
 TEST_F(TNames, CloseWithoutTheirDialogAndGoWithTheirField) {

@@ -305,8 +305,10 @@ void TFieldNames::Show(const TOfferedNames& answer) {
   if (hasCall) {
     FCall->setText(CallAsHtml(Q(answer.Call), answer.Argument) +
                    (answer.CallHelp.empty() ? "" : "<br>" + Q(answer.CallHelp).toHtmlEscaped()));
-    FCall->setWordWrap(FCall->sizeHint().width() > kWidest);
-    FCall->adjustSize();
+    FCall->setWordWrap(false);
+    const int width = std::min(FCall->sizeHint().width(), kWidest);
+    FCall->setWordWrap(true);
+    FCall->setFixedSize(width, FCall->heightForWidth(width));
   }
   Place();
   if (FWindow) FWindow->show();

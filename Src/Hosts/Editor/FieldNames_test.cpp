@@ -108,9 +108,9 @@ TEST_F(TNames, ShowTheParametersOfACallUntilItsEnd) {
     return std::string();
   };
   Write("x = GetValueFromIniFile(");
-  EXPECT_EQ(call(), "GetValueFromIniFile(<b>FileName</b>, Section, Name, Default)");
+  EXPECT_EQ(call(), "GetValueFromIniFile(<b>file</b>, section, name, default)");
   Write("'a.ini',<Enter> 'Main'");
-  EXPECT_EQ(call(), "GetValueFromIniFile(FileName, <b>Section</b>, Name, Default)");
+  EXPECT_EQ(call(), "GetValueFromIniFile(file, <b>section</b>, name, default)");
   Write(")");
   EXPECT_EQ(call(), "");
 }

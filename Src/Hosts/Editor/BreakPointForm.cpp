@@ -30,6 +30,7 @@ void TBreakPointForm::Rules(const TControl*) {
   const int when = Find("cboWhen").Index();
   for (const char* name : {"cboLanguage", "memCondition"}) Find(name).Enabled = when == OnCondition;
   Find("edtPass").Enabled = when == FromPass;
+  Find("memCondition").Language = Find("cboLanguage").Text();
 }
 
 TPage::TProblem TBreakPointForm::Validate() {

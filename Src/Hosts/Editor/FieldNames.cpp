@@ -393,7 +393,7 @@ void TFieldNames::Take(int row) {
   const int begin = FFrom, end = FTo + (to - from);
   Close();
   Replace(begin, end, Q(name.Insert), int(name.Back));
-  FBegins = name.Back > 0;  // the parameters are next
+  FBegins = name.Kind == TNameKind::Function || name.Kind == TNameKind::Method;  // the parameters are next
   LookSoon();
 }
 

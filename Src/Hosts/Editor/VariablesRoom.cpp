@@ -49,7 +49,7 @@ void TVariablesRoom::ShowVariables() {
 void TVariablesRoom::EditVariable(const std::string& name) {
   PVariableNameSpace names = FSpace.Document->Project()->GetVariables();
   TVariableForm form(names, names->GetVariable(name));
-  if (!TPageView::ShowDialog(&FSpace.Window, form)) return;
+  if (!TPageView::ShowDialog(&FSpace.Window, form, FSpace.PlaceOf())) return;
   ChangeVariable(name, form.Find("edtName").Text(), [&] { form.Store(); });
 }
 

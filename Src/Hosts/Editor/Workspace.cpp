@@ -111,6 +111,10 @@ void TWorkspace::ShowPages() {
   Tell(&TRoom::ShowChosen);
 }
 
+TPageView::TPlace TWorkspace::PlaceOf(const PAction& action) const {
+  return [project = Document->Project(), action] { return TNameQuestion{.Project = project, .Action = action}; };
+}
+
 void TWorkspace::ChooseAnywhere(const std::string& id) {
   PTarget list = Document->ListOf(id);
   if (!list) return;

@@ -419,6 +419,7 @@ TProjectForm::TProjectForm(const PProject& project, const std::string& language)
 void TProjectForm::Rules(const TControl* changed) {
   TControl& script = Find("memScript");
   const std::string language = Find("cboLanguage").Text();
+  script.Language = language;
   if (changed == &script) FScripts[language] = script.Text();
   else script.Value = FScripts[language];
   if (changed == &script || (changed && changed->Name == "cboLanguage"))

@@ -12,6 +12,7 @@ class TVariableForm : public TForm {
   TVariableForm(const PVariableNameSpace& names, const PVariable& variable);
   TProblem Validate() override;
   void Store();
+  bool TakesExpressions(const TControl& control) override { return control.Name == "edtValue"; }
 
  protected:
   void Rules(const TControl* changed) override;
@@ -28,6 +29,7 @@ class TListForm : public TForm {
   TProblem Validate() override;
   void Press(TControl& button) override;
   std::vector<std::string> Store();  // the places, in words, that may still use the old name of a parameter
+  bool TakesExpressions(const TControl& control) override { return control.Kind == TControl::Grid; }
 
  protected:
   void Rules(const TControl* changed) override;
@@ -59,6 +61,7 @@ class TProjectForm : public TForm {
  public:
   explicit TProjectForm(const PProject& project, const std::string& language = {});  // whose functions are shown first
   void Store();
+  bool TakesExpressions(const TControl& control) override { return !control.Language.empty(); }
 
  protected:
   void Rules(const TControl* changed) override;

@@ -269,7 +269,7 @@ void TFieldNames::Look() {
   if (!std::exchange(FIsDue, false)) return;
   const bool begins = std::exchange(FBegins, false);
   const QString text = Text();
-  const bool isWritten = text != FText;
+  const bool isWritten = begins || text != FText;  // the same sign may have been taken back before
   if (!isWritten && Cursor() == FCursor) return;
   FText = text, FCursor = Cursor();
   TOfferedNames answer = Answer(FIsAskedFor);

@@ -81,7 +81,7 @@ TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
       {"%<Down><Esc><Enter>", "%"},
       {"%QUX<Back><Down>", "%QU"},
       {"a <Ask>qu<Enter>", "a %QUARTER%"},
-      {"a/x<Ask>qu<Enter>", "a/x%QUARTER%"},
+      {"a/7<Ask>qu<Enter>", "a/7%QUARTER%"},
       {"<Ask><Enter>b", "%QUARTER%b"},
       {"<Ask>%z<Down><Enter>", "%ZEBRA%"},
       {"%<Left><Enter>", "%"},

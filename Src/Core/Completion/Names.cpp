@@ -67,11 +67,22 @@ void AddSets(const TNameQuestion& question, TNameList& names, const TInsert& ins
 
 }  // namespace
 
-bool TNameList::Fits(std::string_view name) const {
-  return Text::StartsWith(name, FTyped) || (FBegin.empty() && Text::Find(name, FTyped) != name.npos);
+bool TNameList::Fits(std::string_view name, std::string_view sentence) const {
+  if (Text::StartsWith(name, FTyped)) return true;
+  if (!IsWord() && !FBegin.empty()) return false;
+  return Text::Find(name, FTyped) != name.npos || (IsWord() && Text::Find(sentence, FTyped) != sentence.npos);
 }
 
-void TNameList::Add(TOfferedName name) { (Text::StartsWith(name.Name, FTyped) ? FBegin : FHold).push_back(std::move(name)); }
+void TNameList::Add(TOfferedName name) {
+  auto& names = Text::StartsWith(name.Name, FTyped) ? FBegin : Text::Find(name.Name, FTyped) != std::string::npos ? FHold : FTell;
+  names.push_back(std::move(name));
+}
+
+std::vector<TOfferedName> TNameList::Take() {
+  if (FBegin.empty()) return std::move(FHold.empty() ? FTell : FHold);
+  if (IsWord()) std::ranges::move(FHold, std::back_inserter(FBegin));
+  return std::move(FBegin);
+}
 
 PVariableNameSpace VariablesOf(const TNameQuestion& question) {
   if (question.Action) return question.Action->GetVariableNameSpace();

@@ -42,7 +42,7 @@ struct TOfferedNames {
   // The piece of the text that a taken name replaces. It begins behind "%", "$(" and ".", so that what stands there up to the cursor is what was typed of
   // the name, and ends behind the closing sign where there is one.
   size_t From = 0, To = 0;
-  std::vector<TOfferedName> Names;  // that begin with what stands there, else have it; the nearest first
+  std::vector<TOfferedName> Names;  // that begin with what stands there, then those that have it; the nearest first
   std::string Call;  // of the function in whose parentheses the cursor stands: "GetValueFromIniFile(FileName, Section, Name, Default)"
   std::string CallHelp;
   int Argument = -1;  // of Call, at which the cursor stands

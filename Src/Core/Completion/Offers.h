@@ -10,16 +10,18 @@ namespace Brantex {
 class TNameList {
  public:
   explicit TNameList(std::string typed) : FTyped(std::move(typed)) {}
-  bool Fits(std::string_view name) const;  // asked before an offer is made: a large project has thousands
-  void Add(TOfferedName name);             // when it fits
-  void Expect(int count) {                 // so many more may come: moving thousands takes longer than making them
+  // Asked before an offer is made: a large project has thousands. Who looks for a way to warn doesn't know that it is called SendLogMessage: its sentence does.
+  bool Fits(std::string_view name, std::string_view sentence = {}) const;
+  void Add(TOfferedName name);  // when it fits
+  void Expect(int count) {      // so many more may come: moving thousands takes longer than making them
     if (FTyped.empty()) FBegin.reserve(FBegin.size() + size_t(count));
   }
-  std::vector<TOfferedName> Take() { return std::move(FBegin.empty() ? FHold : FBegin); }
+  std::vector<TOfferedName> Take();
 
  private:
+  bool IsWord() const { return FTyped.size() >= 3; }  // fewer letters are in too many names
   std::string FTyped;
-  std::vector<TOfferedName> FBegin, FHold;  // that begin with it, or have it
+  std::vector<TOfferedName> FBegin, FHold, FTell;  // that begin with it, have it elsewhere, or only in their sentence
 };
 
 // How the text calls what has this name; empty where it can't.

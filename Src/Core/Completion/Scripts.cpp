@@ -92,7 +92,7 @@ class TScriptOffers {
   }
 
   void Add(const TScriptName& name, TNameList& names) {
-    if (!names.Fits(name.Name)) return;
+    if (!names.Fits(name.Name, name.Help)) return;
     const std::string detail = name.Parameters ? "(" + *name.Parameters + ")" : "";
     const auto [insert, back] = Insertion(name);
     names.Add({name.Kind, name.Name, detail, name.Help, insert, back});

@@ -90,17 +90,19 @@ TEST_F(TScriptNamesTest, TheNamesOfAScriptBeginWithTheNearest) {
   for (const char* nothing : {"'Act|", "// Act|", "/* Act|", "`Act|", "x = /Act|", "var Act|", "x = 5 + '|"})
     EXPECT_EQ(Names(nothing), "") << nothing;
   for (const char* code : {"'x' + Act|", "// x\nAct|", "x = 6 / Act|", "/* x */ Act|"})
-    EXPECT_EQ(Names(code), "Action ActionResult") << code;
+    EXPECT_THAT(Names(code), testing::StartsWith("Action ActionResult ")) << code;
   Question.Script = "Condition";
   EXPECT_EQ(Names("ActionR|"), "");
   Question.Script = "OnRetry";
-  EXPECT_EQ(Names("Curr|"), "CurrentRetry");
+  EXPECT_EQ(Names("CurrentR|"), "CurrentRetry");
 }
 
 TEST_F(TScriptNamesTest, AnObjectsMembersAreKnownFromTheText) {
   Open(kScriptProject);
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"JavaScript", "Action.SendL|", "SendLogMessage"},
+      {"JavaScript", "Action.LogM|", "SendLogMessage"},
+      {"JavaScript", "Action.stWarn|", "SendLogMessage"},  // as its sentence says
       {"JavaScript", "Action.Parent.SendL|", "SendLogMessage"},
       {"JavaScript", "Action.Parent().ChildActions(0).SendL|", "SendLogMessage"},
       {"JavaScript", "FILES.IncludeP|", "IncludePatterns"},

@@ -246,8 +246,9 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
       .Method<&T::ExtractMinorVer>("ExtractMinorVer(version): The second part of a version: 2 of 1.2.3.4; empty unless there is a third")
       .Method<&T::ExtractReleaseVer>("ExtractReleaseVer(version): The third part of a version: 3 of 1.2.3.4")
       .Method<&T::ExtractBuildVer>("ExtractBuildVer(version): The fourth part of a version: 4 of 1.2.3.4")
-      .Method<&T::GetValueFromIniFile>("GetValueFromIniFile(file, section, name, default): A value of an ini file. It gives the default also when there is "
-          "no such file: ask FileExists first")
+      .Method<&T::GetValueFromIniFile>("GetValueFromIniFile(file, section, name, default): A value of an ini file, as a text: before it is compared with "
+          "a number, VBScript makes one of it by CDbl(...) and Python by float(...). It gives the default also when there is no such file: ask "
+          "FileExists first")
       .Method<&T::SetValueInIniFile>("SetValueInIniFile(file, section, name, value): Writes a value to an ini file, which is made when it is missing")
       .Method<&T::ExpandRelativePath>("ExpandRelativePath(path, folder): The whole path of one that begins in the folder; where there is no such folder, in "
           "the current one")

@@ -253,7 +253,7 @@ void TFieldNames::Ask() {
   FText = Text(), FCursor = Cursor();
   FApart = FFrom = -1;
   const TOfferedNames answer = Answer(FIsAskedFor = true);
-  const int from = Selection().first;
+  const int from = FAsked = Selection().first;
   if (int(answer.From) == from && from > 0 && (FText[from - 1].isLetterOrNumber() || FText[from - 1] == '_')) FApart = from;
   Show(answer);
 }
@@ -273,10 +273,16 @@ void TFieldNames::Look() {
   if (!isWritten && Cursor() == FCursor) return;
   FText = text, FCursor = Cursor();
   TOfferedNames answer = Answer(FIsAskedFor);
+  if (FIsAskedFor && FApart < 0 && FFrom<FAsked&& int(answer.From)> FAsked) {
+    FApart = FAsked;  // perhaps what stood there was no beginning of the name
+    if (const TOfferedNames behind = Answer(true); int(behind.From) == FAsked) answer = behind, FFrom = FAsked;
+  }
   const bool isOther = int(answer.From) != FFrom;
   if (isOther && std::exchange(FIsAskedFor, false)) answer = Answer(false);  // what was asked for stood elsewhere
   const QString piece = text.mid(qsizetype(answer.From), qsizetype(answer.To - answer.From));
-  const bool isWhole = answer.Names.size() == 1 && Q(answer.Names[0].Name).compare(piece, Qt::CaseInsensitive) == 0;
+  const auto goesOn = [&](const TOfferedName& name) { return Q(name.Name).startsWith(piece, Qt::CaseInsensitive); };
+  const bool isWhole = !answer.Names.empty() && Q(answer.Names[0].Name).compare(piece, Qt::CaseInsensitive) == 0 &&
+                       (answer.Names.size() == 1 || !goesOn(answer.Names[1]));
   if (!isWritten || (isOther && !begins) || (!FWindow && !begins) || isWhole) answer.Names.clear();
   if (answer.Names.empty()) FIsAskedFor = false;  // else nothing would be said to fit
   Show(answer);

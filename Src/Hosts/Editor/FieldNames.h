@@ -49,7 +49,8 @@ class TFieldNames : public QObject {
   QString FBeforeTaken;           // what a step back brings back
   qsizetype FLength = 0;          // of the text to which the next letter comes
   int FCursor = 0, FFrom = -1, FTo = 0, FLeft = 0, FCallLeft = 0;
-  int FApart = -1;  // where somebody has asked for a name right behind other letters
+  int FAsked = 0;   // where somebody has asked for a name
+  int FApart = -1;  // the same, right behind letters that don't belong to it
   bool FIsAskedFor = false, FBegins = false, FIsDue = false;
 };
 

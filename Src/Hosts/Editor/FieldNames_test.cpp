@@ -82,6 +82,8 @@ TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
       {"%QUX<Back><Down>", "%QU"},
       {"a <Ask>qu<Enter>", "a %QUARTER%"},
       {"a/7<Ask>qu<Enter>", "a/7%QUARTER%"},
+      {"a/q<Ask>zeb<Enter>", "a/q%ZEBRA%"},  // though names begin with q
+      {"a/q<Ask>uo<Enter>", "a/%QUOTE%"},
       {"<Ask><Enter>b", "%QUARTER%b"},
       {"<Ask>%z<Down><Enter>", "%ZEBRA%"},
       {"%<Left><Enter>", "%"},

@@ -8,7 +8,7 @@ class TRunProgramFrame : public TPropertyPage {
  public:
   explicit TRunProgramFrame(bool isCommand = false) : TPropertyPage("Program") {
     if (isCommand) {
-      Memo("txtParams", "DOS command", "Params")
+      Memo("txtParams", "DOS command", "Command")
           .WithHint(
               "What the shell /bin/sh does, in one line or more, as in a terminal. With \"set -e\" as the first line it ends at the first "
               "failure");
@@ -47,7 +47,7 @@ class TRunProgramFrame : public TPropertyPage {
 
 class TRunDosCmdFrame : public TRunProgramFrame {
  public:
-  TRunDosCmdFrame() : TRunProgramFrame(true) { ShowsAlso("Command"); }
+  TRunDosCmdFrame() : TRunProgramFrame(true) { ShowsAlso("Params"); }  // an older name of the command
 };
 
 class TMwShellExecuteFrame : public TPropertyPage {

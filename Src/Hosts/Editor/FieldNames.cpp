@@ -351,6 +351,7 @@ void TFieldNames::Place() {
 // ---- Keys ------------------------------------------------------------------------------------------------------------------------------
 
 bool TFieldNames::eventFilter(QObject*, QEvent* event) {
+  if (event->type() == QEvent::FocusIn) FField.installEventFilter(this);  // in front of a table, for which these keys end the cell
   if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide) Close();
   if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress) return false;
   Look();                               // a quick hand has typed more since

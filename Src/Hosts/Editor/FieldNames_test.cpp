@@ -100,6 +100,30 @@ TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
   }
 }
 
+TEST_F(TNames, AreTakenWithoutAnEndOfTheCell) {
+  struct TCells : QStyledItemDelegate {
+    explicit TCells(TFieldNames::TPlace place) : Place(std::move(place)) {}
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const override {
+      auto* line = new QLineEdit(parent);
+      new TFieldNames(*line, Place);
+      return line;
+    }
+    TFieldNames::TPlace Place;
+  } cells([this] { return Place(); });
+  QTableWidget table(1, 2);
+  table.setItemDelegate(&cells);
+  Dialog.layout()->addWidget(&table);
+  for (const char* keys : {"a%QU<Down><Enter>b<Enter>", "a%QU<Down><Tab>b<Enter>", "a%<Esc>QU<Ask><Enter>b<Enter>"}) {
+    auto* cell = new QTableWidgetItem;
+    table.setItem(0, 0, cell);
+    table.editItem(cell);
+    Write(keys);
+    TTestEditor::Wait(1);
+    EXPECT_EQ(cell->text().toStdString(), "a%QUARTER%b") << keys;
+  }
+  table.setParent(nullptr);
+}
+
 TEST_F(TNames, ShowTheParametersOfACallUntilItsEnd) {
   Language = "JavaScript";
   Memo.setFocus();

@@ -608,6 +608,10 @@ TEST(Editor, StaysAtTheScriptInWhichOneWrites) {
   editor.Type("b");
   const std::string text = editor.Window->Document()->Text();
   EXPECT_LT(text.find("name = AfterAction"), text.find("b\r\n", text.find("beginscript"))) << text;
+  Add(editor, "dos", "echo");
+  dynamic_cast<TActionTree*>(editor.Find<QTreeWidget>("Actions"))->ChooseRow(0);
+  while (!scripts()) pages->setCurrentIndex(pages->currentIndex() + 1);
+  EXPECT_EQ(scripts()->currentText(), "AfterAction") << "also who comes back finds it";
 }
 
 TEST(Editor, ShowsTheExamples) {

@@ -78,7 +78,8 @@ class TExpressionOffers {
     while (FFrom > 0 && IsOfName(FLine[FFrom - 1])) --FFrom;
     TOfferedNames offered = OfferNamed("%", "%");
     const std::string_view typed = FLine.substr(FFrom, FCursor - FFrom);
-    if (typed.empty() || (!offered.Names.empty() && Text::StartsWith(offered.Names[0].Name, typed))) return offered;
+    if (typed.empty() || (!offered.Names.empty() && Text::LowerAll(offered.Names[0].Name).starts_with(Text::LowerAll(typed))))
+      return offered;
     FFrom = FCursor;
     return OfferNamed("%", "%");
   }

@@ -68,14 +68,15 @@ void AddSets(const TNameQuestion& question, TNameList& names, const TInsert& ins
 }  // namespace
 
 bool TNameList::Fits(std::string_view name, std::string_view sentence) const {
-  if (Text::StartsWith(name, FTyped)) return true;
+  const size_t place = PlaceIn(name);
+  if (place == 0) return true;
   if (!IsWord() && !FBegin.empty()) return false;
-  return Text::Find(name, FTyped) != name.npos || (IsWord() && Text::Find(sentence, FTyped) != sentence.npos);
+  return place != name.npos || (IsWord() && PlaceIn(sentence) != sentence.npos);
 }
 
 void TNameList::Add(TOfferedName name) {
-  auto& names = Text::StartsWith(name.Name, FTyped) ? FBegin : Text::Find(name.Name, FTyped) != std::string::npos ? FHold : FTell;
-  names.push_back(std::move(name));
+  const size_t place = PlaceIn(name.Name);
+  (place == 0 ? FBegin : place != std::string::npos ? FHold : FTell).push_back(std::move(name));
 }
 
 std::vector<TOfferedName> TNameList::Take() {

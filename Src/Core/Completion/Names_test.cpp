@@ -11,6 +11,7 @@ variable name=TARGET defaultvalue=/srv comment="where it goes"
 variable name=WHEN variabletype=btDateTime defaultvalue=2026-01-31
 variable name=PIN variabletype=btPassword defaultvalue=geheim
 variable name=COPY defaultvalue="geheim"
+variable name=ÜBER defaultvalue=1
 target name=Other
   target.args
     target.arg name=PARAMETER defaultvalue=7
@@ -26,10 +27,11 @@ action.fileset.define filesetname=FILES
 
 TEST_F(TNamesTest, TheNearestVariablesOfATextComeFirst) {
   Open(kProject);
-  EXPECT_EQ(Names("%|"), "TOTAL COPY PIN TARGET WHEN FILES CV MwTriggerFiles");
+  EXPECT_EQ(Names("%|"), "TOTAL COPY PIN TARGET WHEN ÜBER FILES CV MwTriggerFiles");
   EXPECT_EQ(Offer("%|").Names[0].Detail, "own");
   EXPECT_EQ(Names("%T|"), "TOTAL TARGET");
   EXPECT_EQ(Names("%otal|"), "TOTAL");
+  EXPECT_EQ(Names("%üb|"), "ÜBER");
   const TOfferedNames offered = Offer("%T|");
   EXPECT_EQ(offered.Names[1].Detail, "/srv");
   EXPECT_EQ(offered.Names[1].Help, "where it goes");

@@ -9,7 +9,7 @@ namespace Brantex {
 // The names that fit what somebody has typed so far.
 class TNameList {
  public:
-  explicit TNameList(std::string typed) : FTyped(std::move(typed)) {}
+  explicit TNameList(std::string_view typed) : FTyped(Text::LowerAll(typed)), FIsAscii(Text::IsAscii(typed)) {}
   // Asked before an offer is made: a large project has thousands. Who looks for a way to warn doesn't know that it is called SendLogMessage: its sentence does.
   bool Fits(std::string_view name, std::string_view sentence = {}) const;
   void Add(TOfferedName name);  // when it fits
@@ -20,7 +20,9 @@ class TNameList {
 
  private:
   bool IsWord() const { return FTyped.size() >= 3; }  // fewer letters are in too many names
+  size_t PlaceIn(std::string_view text) const { return FIsAscii ? Text::Find(text, FTyped) : Text::LowerAll(text).find(FTyped); }
   std::string FTyped;
+  bool FIsAscii;
   std::vector<TOfferedName> FBegin, FHold, FTell;  // that begin with it, have it elsewhere, or only in their sentence
 };
 

@@ -54,4 +54,18 @@ class TFieldNames : public QObject {
   bool FIsAskedFor = false, FBegins = false, FIsDue = false;
 };
 
+// Cells of texts in which names may stand.
+class TNamesDelegate : public TWholeCellDelegate {
+ public:
+  TNamesDelegate(QObject* parent, TFieldNames::TPlace place) : TWholeCellDelegate(parent), FPlace(std::move(place)) {}
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    QWidget* editor = TWholeCellDelegate::createEditor(parent, option, index);
+    new TFieldNames(*editor, FPlace);
+    return editor;
+  }
+
+ private:
+  TFieldNames::TPlace FPlace;
+};
+
 }  // namespace Brantex

@@ -5,8 +5,12 @@ namespace {
 
 const QString kHidden = "****";
 
-struct TCellDelegate : TWholeCellDelegate {
-  using TWholeCellDelegate::TWholeCellDelegate;
+struct TCellDelegate : TNamesDelegate {
+  using TNamesDelegate::TNamesDelegate;
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    return index.column() == 1 ? TNamesDelegate::createEditor(parent, option, index)
+                               : TWholeCellDelegate::createEditor(parent, option, index);
+  }
   void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
     TWholeCellDelegate::initStyleOption(option, index);
     if (index.siblingAtColumn(0).data(kOff).toBool()) option->palette.setColor(QPalette::Text, Colour(kFaint));
@@ -20,7 +24,7 @@ TVariableTable::TVariableTable() {
   setHeaderLabels({"Variable", "Value"});
   setRootIsDecorated(false);
   setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
-  setItemDelegate(new TCellDelegate(this));
+  setItemDelegate(new TCellDelegate(this, [this] { return Place ? Place() : std::nullopt; }));
   connect(this, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
     if (item->data(0, kKey).toString().isEmpty()) editItem(item, 0);
   });

@@ -10,6 +10,7 @@ TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
   FVariables->OnChange = [this](const std::string& old, const std::string& name, const std::string& value) {
     ChangeVariable(old, name, [&] { old.empty() ? FSpace.Document->AddVariable(name, value) : FSpace.Document->SetVariable(name, value); });
   };
+  FVariables->Place = [this] { return TNameQuestion{.Project = FSpace.Document->Project()}; };
   FVariables->OnRemove = [this](const std::string& name) {
     FSpace.Change([&] { FSpace.Document->RemoveVariable(name); });
     Show();

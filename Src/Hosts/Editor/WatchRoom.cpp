@@ -1,5 +1,7 @@
 #include "Hosts/Editor/WatchRoom.h"
 
+#include "Hosts/Editor/FieldNames.h"
+
 namespace Brantex {
 namespace {
 
@@ -20,7 +22,10 @@ TWatchRoom::TWatchRoom(TWorkspace& space) : TRoom(space) {
   FTable->setRootIsDecorated(false);
   FTable->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::SelectedClicked | QAbstractItemView::EditKeyPressed |
                           QAbstractItemView::AnyKeyPressed);
-  FTable->setItemDelegate(new TWholeCellDelegate(FTable));
+  FTable->setItemDelegate(new TNamesDelegate(FTable, [this]() -> std::optional<TNameQuestion> {
+    if (!FSpace.HaltedAt) return std::nullopt;
+    return TNameQuestion{.Project = FSpace.HaltedAt->GetProject(), .Action = FSpace.HaltedAt};
+  }));
   FTable->setItemDelegateForColumn(1, new TReadOnly(FTable));
   FTable->installEventFilter(this);
   connect(FTable, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {

@@ -1018,6 +1018,12 @@ TEST(Editor, GoesFromAVariablesNameToItsValue) {
     editor.Wait(10);
     EXPECT_EQ(editor.Window->Document()->Project()->GetVariables()->GetVariable(name)->GetDefaultValue(), "value");
   }
+  variables->editItem(variables->topLevelItem(1), 1);
+  editor.Type("%ON");
+  for (const int key : {Qt::Key_Down, Qt::Key_Return, Qt::Key_Return}) editor.Press(key);
+  editor.Wait(10);
+  EXPECT_EQ(editor.Window->Document()->Project()->GetVariables()->GetVariable("TWO")->GetDefaultValue(), "%ONE%")
+      << "names are offered there";
 }
 
 TEST(Editor, SavesWhatIsStillBeingWritten) {

@@ -59,7 +59,10 @@ void TGroupVariablesPage::WriteActionData(TMwAction&) {
 
 void TGroupVariablesPage::Store(std::vector<std::string>& row) {
   row.resize(kVariableColumns);
-  const std::string name(Text::Trim(row[kVariable]));
+  std::string name(Text::Trim(row[kVariable]));
+  if (name.empty() && row[kVariableBefore].empty() && !row[kVariableValue].empty()) {  // the value would be gone
+    for (int i = 1; name.empty() || FNames->ContainsVariable(name); ++i) name = "VALUE" + std::to_string(i);
+  }
   if (row[kVariableBefore].empty()) {
     if (name.empty()) return;
     if (const std::string problem = ProblemOfNewName(*FNames, name); !problem.empty()) throw Exception(problem);

@@ -388,10 +388,7 @@ void TPage::WriteControl(const TControl& control, TObject& object) {
     for (const auto& binding : control.Bindings) Make(object, binding.Property, binding.Value, control.On());
   } else if (HasRows(control)) {
     std::vector<std::string> lines;
-    for (const std::vector<std::string>& row : control.Rows) {
-      const bool isWhole = std::ranges::none_of(row, &std::string::empty);
-      if (isWhole || !control.IsForWholeRows) lines.push_back(Text::Join(row, "="));
-    }
+    for (const std::vector<std::string>& row : control.Rows) lines.push_back(Text::Join(row, "="));
     shown.SetLines(lines);
   } else if (shown.Kind() == TValueKind::Strings) {
     shown.SetLines(Text::SplitLines(control.Text()));

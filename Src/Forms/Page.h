@@ -62,7 +62,6 @@ struct TControl {
   int Lines = 3;                 // that a memo shows at least
   std::string Language, Script;  // of a script that is written here: which event it is for
   bool IsWhenLeft = false;       // written when the field is left: on the way to a name there are others that exist
-  bool IsForWholeRows = false;   // a row with an empty cell is not stored
   std::string AddButton;         // the button that puts what is typed here into a list
   bool IsMissing = false;        // the object that is shown has no such property
   TControl* Container = nullptr;
@@ -81,7 +80,6 @@ struct TControl {
   TControl& Beside() { return IsBeside = true, *this; }
   TControl& Code(int lines) { return IsCode = true, Lines = lines, *this; }
   TControl& WhenLeft() { return IsWhenLeft = true, *this; }
-  TControl& WholeRows() { return IsForWholeRows = true, *this; }
   TControl& AddedBy(std::string button) { return AddButton = std::move(button), *this; }
   TControl& File(std::string title, std::string filter) { return AddBrowse({TBrowse::Open, title, filter}); }
   TControl& SaveFile(std::string title, std::string filter) { return AddBrowse({TBrowse::Save, title, filter}); }

@@ -168,6 +168,19 @@ TEST(Pages, WatchWhatAnActionSays) {
   EXPECT_THAT(ProjectText(test), testing::Not(testing::HasSubstr("action.outputmonitor")));
 }
 
+TEST(Pages, KeepWhatSomebodyTypedInHalfARow) {
+  for (const char* action : {"TRunActionListAction", "TIncludeProjectAction"}) {
+    TPagesTest test(action);
+    const auto pages = PagesOf(*test.Action);
+    TPropertyPage& page = (*pages)[0];
+    page.ReadActionData(*test.Action);
+    page.ChangeRows(page.Find("gridParameters"), {{"", "a value", ""}, {"NAME", "", ""}, {"", "", ""}});
+    page.WriteActionData(*test.Action);
+    page.ReadActionData(*test.Action);
+    EXPECT_EQ(page.Find("gridParameters").Rows, (TRows{{"", "a value", ""}, {"NAME", "", ""}})) << action;
+  }
+}
+
 TEST(Pages, LetAPropertySetBeginWithValues) {
   TPagesTest test("TMwPropertySetDefineAction");
   const auto pages = PagesOf(*test.Action);

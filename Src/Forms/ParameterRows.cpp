@@ -10,11 +10,12 @@ TRows RowsOfValues(const TTargetParamValueList& values) {
   return rows;
 }
 
-std::shared_ptr<TTargetParamValueList> ValuesOfRows(const TRows& rows) {
+std::shared_ptr<TTargetParamValueList> ValuesOfRows(const TRows& rows, const TTarget* list) {
   auto values = New<TTargetParamValueList>();
   for (std::vector<std::string> row : rows) {
     row.resize(kParameterColumns.size());
-    if (row[0].empty() || (row[1].empty() && row[2].empty())) continue;
+    const bool isOffered = row[0].empty() || (list && list->GetParameters()->GetParamByName(row[0]));
+    if (isOffered && row[1].empty() && row[2].empty()) continue;
     values->AddParamValue(row[0], row[1]);
     values->GetParameterValueItem(values->GetCount() - 1)->OutVariableName = row[2];
   }

@@ -8,7 +8,8 @@ namespace Brantex {
 inline const std::vector<TColumn> kParameterColumns = {{"Parameter"}, {"Value"}, {"Result goes into"}};
 
 TRows RowsOfValues(const TTargetParamValueList& values);
-std::shared_ptr<TTargetParamValueList> ValuesOfRows(const TRows& rows);  // a parameter without a value keeps its default
-void OfferParameters(TRows& rows, const TTarget& list);                  // a row for each that has no value yet
+void OfferParameters(TRows& rows, const TTarget& list);  // a row for each that has no value yet
+// Without the rows that were only offered. What somebody has typed stays, also in half a row.
+std::shared_ptr<TTargetParamValueList> ValuesOfRows(const TRows& rows, const TTarget* list);
 
 }  // namespace Brantex

@@ -266,7 +266,7 @@ void TListForm::EditValues(size_t row) {
   if (form.Find("gridParameters").Rows.empty())
     return void(Host().Ask(PageName(), "\"" + other->GetListName() + "\" has no parameters.", {"OK"}));
   if (!Host().ShowForm(form)) return;
-  needed.Values = RowsOfValues(*ValuesOfRows(form.Find("gridParameters").Rows));
+  needed.Values = RowsOfValues(*ValuesOfRows(form.Find("gridParameters").Rows, other.get()));
   rows[row][kValues] = Summary(needed.Values);
   ChangeRows(Find("gridBefore"), rows);
 }
@@ -284,7 +284,8 @@ TPage::TProblem TListForm::ProblemOfParameters() {
   const TControl& parameters = Find("gridParameters");
   for (const auto& row : parameters.Rows) {
     const std::string parameter = CellOf(row, kName);
-    if (parameter.empty()) continue;
+    if (parameter.empty() && CellOf(row, kDefault).empty()) continue;
+    if (parameter.empty()) return {"A parameter needs a name", &parameters};
     const bool isAsBefore = std::ranges::find(parameters.ReadRows, row) != parameters.ReadRows.end();
     const std::string wrongValue = isAsBefore ? "" : ProblemOfValue(TypeCalled(CellOf(row, kType)), CellOf(row, kDefault));
     if (!wrongValue.empty()) return {parameter + ": " + wrongValue, &parameters};
@@ -360,7 +361,7 @@ void TListForm::StoreNeeded() {
     if (other) needed.Stored->SetTargetID(other->GetTargetID());
     needed.Stored->SetEnabled(row[kOn] == "1");
     needed.Stored->SetResetDependencyChain(row[kAgain] == "1");
-    if (needed.Values != RowsOfValues(*needed.Stored->GetParams())) needed.Stored->SetParams(ValuesOfRows(needed.Values));
+    if (needed.Values != RowsOfValues(*needed.Stored->GetParams())) needed.Stored->SetParams(ValuesOfRows(needed.Values, nullptr));
     dependencies->AddChildObject(needed.Stored);
   }
 }

@@ -270,6 +270,20 @@ QVBoxLayout* Column(QWidget* widget) {
   return layout;
 }
 
+// Escape is often meant for something else, such as a list of names that has just closed: lines that somebody wrote don't go with it unasked.
+class TFormDialog : public QDialog {
+ public:
+  using QDialog::QDialog;
+  void reject() override {
+    const auto memos = findChildren<QPlainTextEdit*>();
+    const bool isWritten = std::ranges::any_of(memos, [](const QPlainTextEdit* memo) { return memo->document()->isModified(); });
+    if (isWritten && QMessageBox::question(this, "Corvane", "Discard what you have written here?",
+                                           QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Cancel) != QMessageBox::Discard)
+      return;
+    QDialog::reject();
+  }
+};
+
 }  // namespace
 
 TPageView::TPageView(TPage& page) : FPage(page) {
@@ -875,7 +889,7 @@ bool TPageView::ShowForm(TForm& form) {
 
 bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TPlace& place, const TNewVariable& onNewVariable,
                            const std::function<void(QWidget& page)>& begin) {
-  QDialog dialog(parent);
+  TFormDialog dialog(parent);
   dialog.setWindowTitle(Q(form.PageName()));
   auto* layout = new QVBoxLayout(&dialog);
   auto* view = new TPageView(form);

@@ -104,6 +104,26 @@ TEST(Editor, AsksForThePasswordOfAProjectBeforeItsFirstChange) {
   EXPECT_FALSE(change("")) << "once is enough";
 }
 
+TEST(Editor, EscapeDoesNotDiscardAWrittenScriptUnasked) {
+  TTestEditor editor;
+  editor.Window->New();
+  bool isKept = false;
+  InDialog([&](QDialog& dialog) {
+    dialog.findChild<QPlainTextEdit*>("memScript")->setFocus();
+    editor.Type("function");
+    InDialog([&](QDialog& question) {
+      isKept = &question != &dialog;
+      question.reject();
+    });
+    dialog.reject();
+    isKept = isKept && dialog.isVisible();
+    dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+  });
+  editor.Choose("Project settings…");
+  EXPECT_TRUE(isKept);
+  EXPECT_NE(editor.Window->Document()->Text().find("function"), std::string::npos);
+}
+
 TEST(Editor, OptionsThatNobodyChangedAreNotStored) {
   TTestEditor editor;
   TTestSettings settings;

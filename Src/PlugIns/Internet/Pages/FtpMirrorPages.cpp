@@ -97,8 +97,7 @@ class TFTPMirrorExcludeFrame : public TPropertyPage {
     Heading("Exclude items");
     Grid("grdExcludeItems", "ExcludeList",
          {{.Caption = "Exclude Type", .Items = {"File Name", "File Mask", "RegEx"}, .IsClosed = true, .Default = "File Name"},
-          {.Caption = "Exclude Value"}})
-        .WholeRows();
+          {.Caption = "Exclude Value"}});
     RowButtons();
   }
 

@@ -113,7 +113,7 @@ TEST(FtpPages, KnowTheConnectionsOfTheProject) {
   EXPECT_EQ(steps->Find("cbConnection").Text(), "Later");
 }
 
-TEST(FtpPages, StoreOnlyWholeExclusions) {
+TEST(FtpPages, KeepHalfAnExclusion) {
   TPagesTest test("TFTPMirrorAction");
   test.Set("ExcludeList", "RegEx=a=b\r\n");
   TPropertyPage& page = test.Show("TFTPMirrorExcludeFrame");
@@ -123,7 +123,7 @@ TEST(FtpPages, StoreOnlyWholeExclusions) {
   rows.push_back({"File Mask", "*.bak"});
   page.ChangeRows(page.Find("grdExcludeItems"), rows);
   page.WriteActionData(*test.Action);
-  EXPECT_EQ(test.Get("ExcludeList"), "RegEx=a=b\r\nFile Mask=*.bak\r\n");
+  EXPECT_EQ(test.Get("ExcludeList"), "RegEx=a=b\r\nFile Name=\r\nFile Mask=*.bak\r\n") << "a run passes it over";
 }
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------

@@ -248,8 +248,7 @@ class TSFTPFileAttributesFrame : public TSFTPStepPage {
                      "User ID",
                      "User Read",
                      "User Write"}},
-          {.Caption = "Save to Variable"}})
-        .WholeRows();
+          {.Caption = "Save to Variable"}});
     RowButtons();
     Heading("Options");
     Check("chkFailOnSet", "Fail if unable to set variable value", "FailOnVariableSetErrors");

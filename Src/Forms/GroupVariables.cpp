@@ -13,6 +13,12 @@ enum TVariableColumn { kVariable, kVariableValue, kVariableBefore, kVariableColu
 
 std::string ShownValue(IVariable& variable) { return variable.GetIsPassword() ? kHiddenValue : variable.GetDefaultValue(); }
 
+std::string FreeName(TVariableNamespace& names) {
+  int number = 1;
+  while (names.ContainsVariable("VALUE" + std::to_string(number))) ++number;
+  return "VALUE" + std::to_string(number);
+}
+
 }  // namespace
 
 TGroupVariablesPage::TGroupVariablesPage() : TPropertyPage("Variables") {
@@ -59,14 +65,15 @@ void TGroupVariablesPage::WriteActionData(TMwAction&) {
 
 void TGroupVariablesPage::Store(std::vector<std::string>& row) {
   row.resize(kVariableColumns);
-  std::string name(Text::Trim(row[kVariable]));
-  if (name.empty() && row[kVariableBefore].empty() && !row[kVariableValue].empty()) {  // the value would be gone
-    for (int i = 1; name.empty() || FNames->ContainsVariable(name); ++i) name = "VALUE" + std::to_string(i);
-  }
+  const std::string name(Text::Trim(row[kVariable]));
   if (row[kVariableBefore].empty()) {
-    if (name.empty()) return;
-    if (const std::string problem = ProblemOfNewName(*FNames, name); !problem.empty()) throw Exception(problem);
-    FNames->AddVariable(name, {}, TVariableType::btVariant, {}, row[kVariableValue], false, false, false);
+    const std::string problem = name.empty() ? "" : ProblemOfNewName(*FNames, name);
+    const bool isNamed = !name.empty() && problem.empty();
+    if (isNamed || !row[kVariableValue].empty()) {  // a value without a right name would be gone with the page
+      row[kVariableBefore] = isNamed ? name : FreeName(*FNames);
+      FNames->AddVariable(row[kVariableBefore], {}, TVariableType::btVariant, {}, row[kVariableValue], false, false, false);
+    }
+    if (!problem.empty()) throw Exception(problem);
   } else {
     const PVariable variable = FNames->GetVariable(row[kVariableBefore]);
     if (row[kVariableValue] != ShownValue(*variable)) variable->SetDefaultValue(row[kVariableValue]);

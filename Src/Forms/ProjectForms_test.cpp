@@ -138,6 +138,8 @@ action.group description="Behind them %MODE%"
   set({{"MODE", "inner", ""}, {"", "without a name yet", ""}});
   EXPECT_EQ(RunAgain(), "> Steps\n> In inner\n> Behind them outer\nok");
   EXPECT_EQ(page.Find("gridVariables").Rows[1], (std::vector<std::string>{"VALUE1", "without a name yet", "VALUE1"})) << "it isn't lost";
+  EXPECT_THROW(set({{"MODE", "inner", "MODE"}, {"no name", "kept", ""}}), Exception);
+  EXPECT_EQ(group->GetVariableNameSpace()->GetVariable("VALUE1")->GetDefaultValue(), "kept");
   set({{"KIND", "other", "MODE"}});
   EXPECT_EQ(RunAgain(), "> Steps\n> In other\n> Behind them outer1\nok");
   EXPECT_EQ(Host.Questions.size(), 1u) << "the script may still use the old name";

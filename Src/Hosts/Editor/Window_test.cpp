@@ -134,8 +134,7 @@ TEST(Editor, EscapeDoesNotDiscardAWrittenScriptUnasked) {
   editor.Window->New();
   bool isKept = false;
   InDialog([&](QDialog& dialog) {
-    dialog.findChild<QPlainTextEdit*>("memScript")->setFocus();
-    editor.Type("function");
+    dialog.findChild<QPlainTextEdit*>("memScript")->insertPlainText("function");
     InDialog([&](QDialog& question) {
       isKept = &question != &dialog;
       question.reject();

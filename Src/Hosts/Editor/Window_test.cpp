@@ -621,7 +621,11 @@ TEST(Editor, EnterGoesToWhatIsShown) {
   };
   for (int i = 1; i < pages->count(); ++i) {
     pages->setCurrentIndex(i);
-    EXPECT_NE(type("x").find("echo one"), std::string::npos) << pages->tabText(i).toStdString();
+    const std::string text = type("x");
+    EXPECT_NE(text.find("echo one"), std::string::npos) << pages->tabText(i).toStdString();
+    if (i == 1) {  // whose first control is a tick, where letters go nowhere
+      EXPECT_NE(text.find(" = x\r\n"), std::string::npos) << text;
+    }
     editor.Choose("Undo");
   }
   pages->setCurrentIndex(0);

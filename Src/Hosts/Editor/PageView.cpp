@@ -270,13 +270,16 @@ QVBoxLayout* Column(QWidget* widget) {
   return layout;
 }
 
+constexpr const char* kHeldWritten = "heldWritten";  // a field that shows another text now, such as the functions of another language
+
 // Escape is often meant for something else, such as a list of names that has just closed: lines that somebody wrote don't go with it unasked.
 class TFormDialog : public QDialog {
  public:
   using QDialog::QDialog;
   void reject() override {
     const auto memos = findChildren<QPlainTextEdit*>();
-    const bool isWritten = std::ranges::any_of(memos, [](const QPlainTextEdit* memo) { return memo->document()->isModified(); });
+    const bool isWritten = std::ranges::any_of(
+        memos, [](const QPlainTextEdit* memo) { return memo->document()->isModified() || memo->property(kHeldWritten).toBool(); });
     if (isWritten && QMessageBox::question(this, "Corvane", "Discard what you have written here?",
                                            QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Cancel) != QMessageBox::Discard)
       return;
@@ -719,6 +722,7 @@ void TPageView::ShowRow(TControl& control, TRow& row) {
     if (const QString old = TextOf(*memo), lines = QString(text).remove('\r'); old != lines) {
       QTextCursor cursor = memo->textCursor();
       const qsizetype behind = old.size() - cursor.position();
+      if (memo->document()->isModified()) memo->setProperty(kHeldWritten, true);
       memo->setPlainText(lines);
       cursor.setPosition(int(std::max<qsizetype>(lines.size() - behind, 0)));  // a rule has changed what is just being written
       memo->setTextCursor(cursor);

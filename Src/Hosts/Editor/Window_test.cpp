@@ -135,6 +135,11 @@ TEST(Editor, EscapeDoesNotDiscardAWrittenScriptUnasked) {
   bool isKept = false;
   InDialog([&](QDialog& dialog) {
     dialog.findChild<QPlainTextEdit*>("memScript")->insertPlainText("function");
+    auto* language = dialog.findChild<QComboBox*>("cboLanguage");
+    const int other = language->currentIndex() ? 0 : 1;
+    language->setCurrentIndex(other);
+    Q_EMIT language->activated(other);
+    EXPECT_EQ(dialog.findChild<QPlainTextEdit*>("memScript")->toPlainText(), "");
     InDialog([&](QDialog& question) {
       isKept = &question != &dialog;
       question.reject();

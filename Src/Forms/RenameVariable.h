@@ -4,6 +4,8 @@
 
 namespace Brantex {
 
+bool IsNameOfVariable(const TProperty& property);  // that actions and calls set or read
+
 // Said before the places that are returned below.
 inline constexpr const char* kLeftByRenaming = "All settings follow the new name. These scripts may still use the old one:";
 

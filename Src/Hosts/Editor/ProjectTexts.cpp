@@ -7,13 +7,12 @@
 #include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/FileSets/Patterns.h"
 #include "Core/Serialization/Properties.h"
+#include "Forms/RenameVariable.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {
 namespace {
 
-// Names of variables that their class holds as plain texts.
-constexpr std::string_view kVariableNames[] = {"VariableName", "ReturnValueTo", "OutVariableName", "OutOutVariableName"};
 // Choices that their class holds as plain texts.
 constexpr std::string_view kChoices[] = {"AddressType", "ListType", "ScriptLanguage", "BreakPointsStore"};
 
@@ -76,7 +75,7 @@ class TVisitor : ICustomPropertyWriter {
     const bool isNamedByUs = dynamic_cast<TBuildScript*>(&object) || dynamic_cast<TMwFileSetPatternList*>(&object);
     if (std::ranges::count(kChoices, property.Name) || (isNamedByUs && property.Name == "Name")) return TProjectText::Fixed;
     if (!isText || (variable && (property.Name == "Name" || (property.Name == "DefaultValue" && isNumber)))) return TProjectText::Fixed;
-    if (property.Type.Text == TTextKind::Variable || std::ranges::count(kVariableNames, property.Name)) return TProjectText::Variable;
+    if (IsNameOfVariable(property) || property.Name == "VariableName") return TProjectText::Variable;  // a parameter of a call
     if (property.IsScript) return TProjectText::Script;
     return IsTakenAsItIs(object, property) ? TProjectText::Plain : TProjectText::Expression;
   }

@@ -239,7 +239,7 @@ void ShowHelp(TOptionsRegistry& registry, const std::string& command) {
   }
   if (Text::Same(command, "edit"))
     return void(std::printf(
-        "Usage: corvane edit [project]\n\nOpens the editor, with a project or with those that were open last. It needs a screen.\n"));
+        "Usage: corvane edit [project]\n\nOpens the editor, with the project or with the list of those that were open before. It needs a screen.\n"));
   std::printf("Usage: corvane <command> [options]\n\n");
   for (const char* name : {"run", "check", "actions", "lists", "log", "encrypt"}) {
     std::printf("  %-10s%s\n", name, registry.GetCommandByName(name)->Description.c_str());
@@ -260,26 +260,27 @@ std::string UnknownCommand(const std::string& word) {
   return "There is no command" + QuotedWithGuess(word, {"run", "check", "actions", "lists", "log", "encrypt", "edit", "help"});
 }
 
+bool IsOneOf(const std::string& word, std::initializer_list<const char*> words) {
+  return std::ranges::any_of(words, [&](const char* other) { return Text::Same(word, other); });
+}
+
 }  // namespace
 
+bool AsksForHelp(const std::string& word) { return IsOneOf(word, {"--help", "-help", "-h", "-?", "/?"}); }
+
 std::optional<TArguments> ReadArguments(const std::vector<std::string>& arguments, int& exitCode) {
-  auto isOneOf = [](const std::string& word, std::initializer_list<const char*> words) {
-    return std::ranges::any_of(words, [&](const char* other) { return Text::Same(word, other); });
-  };
   exitCode = rcOK;
   TArguments result;
   TOptionsRegistry registry;
   for (auto define : {Run, Check, Lists, Actions, Log, Encrypt}) registry.RegisterCommand(define(result));
 
-  const bool asksForHelp = std::ranges::any_of(arguments, [&](const std::string& word) {
-    return isOneOf(word, {"--help", "-help", "-h", "-?", "/?"});
-  });
-  if (arguments.empty() || asksForHelp) return ShowHelp(registry, arguments.empty() ? "" : arguments[0]), std::nullopt;
-  if (isOneOf(arguments[0], {"--version", "-version", "version"}))
+  if (arguments.empty() || std::ranges::any_of(arguments, AsksForHelp))
+    return ShowHelp(registry, arguments.empty() ? "" : arguments[0]), std::nullopt;
+  if (IsOneOf(arguments[0], {"--version", "-version", "version"}))
     return std::printf("Corvane %s\n", ProductVersion().c_str()), std::nullopt;
-  if (isOneOf(arguments[0], {"help"})) {
+  if (IsOneOf(arguments[0], {"help"})) {
     const std::string command = arguments.size() > 1 ? arguments[1] : "";
-    if (!command.empty() && !registry.GetCommandByName(command) && !isOneOf(command, {"edit", "help"})) {
+    if (!command.empty() && !registry.GetCommandByName(command) && !IsOneOf(command, {"edit", "help"})) {
       std::fprintf(stderr, "%s\n\n", UnknownCommand(command).c_str());
       exitCode = rcInvalidArgs;
     }

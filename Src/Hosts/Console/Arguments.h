@@ -27,6 +27,8 @@ struct TArguments {
   std::optional<TBuildStatsType> CountBy;
 };
 
+bool AsksForHelp(const std::string& word);
+
 // Nothing when there is nothing to do any more: the usage was asked for, or the arguments are wrong. Then the usage is on the screen.
 std::optional<TArguments> ReadArguments(const std::vector<std::string>& arguments, int& exitCode);
 

@@ -1072,6 +1072,11 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
+  for (const char* name : {"variable.encryptedvalue", "variable.defaultvalue"}) {
+    WriteAll(Settings.Folder / "ask.sh", std::string("echo secret | \"$1\" encrypt p.cvp5 ") + name + " > line\n");
+    EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + cRunner, true, Settings.Folder.Path.string()), rcOK);
+    EXPECT_THAT(ReadAll(Settings.Folder / "line"), testing::StartsWith("variabletype = btPassword\nencryptedvalue = ")) << name;
+  }
 }
 
 TEST_F(Commands, ASecretThatIsNoExpressionFailsWithAWordInACompleteLog) {
@@ -1125,7 +1130,7 @@ TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
 }
 
 TEST_F(Commands, HelpIsEverywhere) {
-  for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "--version"}) EXPECT_EQ(Call(words), rcOK) << words;
+  for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "edit --help", "--version"}) EXPECT_EQ(Call(words), rcOK) << words;
   EXPECT_EQ(Call("help chek"), rcInvalidArgs);
   EXPECT_EQ(Call("help"), rcOK);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Return codes:"), HasSubstr("  actions"), HasSubstr("-loghtml")));

@@ -179,6 +179,7 @@ int FindIn(const std::vector<TProjectRun>& runs, const TArguments& arguments) {
   if (read < runs.size())
     std::printf(" %s can't be searched: only the result is kept. The setting LogHistoryCount says how many keep all (corvane help log).",
                 Many(runs.size() - read, "more run").c_str());
+  if (!found && read) std::printf(" Steps that delete name their files only with logfilesdeleted or logdeletedfiles = true.");
   std::printf("\n");
   return rcOK;
 }

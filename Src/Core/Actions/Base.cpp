@@ -1079,7 +1079,7 @@ const TClass& TMwAction::Class() {
           "stWarning, stError or stDebug; an error alone does not fail the action")
       .ScriptMethod<&TMwAction::ExpandExpressionFromScript>("ExpandExpression(text, [strict]): The text with the values of its variables, such as "
           "\"%PROJECTDIR%/a.txt\". What is wrong in it fails the script, unless the second argument is false")
-      .Method<&TMwAction::SetLogTitle>("SetLogTitle(title): What the log calls the action in this pass")
+      .Method<&TMwAction::SetLogTitle>("SetLogTitle(title): What the log calls the run")
       .Method<&TMwAction::SetVariableFromScript>("SetVariable(name, value): Gives a variable a value. The log warns when there is none of that name")
       .Method<&TMwAction::GetChildAction>("ChildActions(index): An action below this one; the first is 0")
       .Method<&TMwAction::GetParent>("Parent(): The action around this one")

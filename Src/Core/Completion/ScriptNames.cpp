@@ -182,7 +182,19 @@ std::vector<TScriptName> ScriptClasses(TScriptLanguage language) {
   return classes;
 }
 
+// What a filter has depends on its type, which no list tells.
+std::vector<TScriptName> MembersOfAllFilters() {
+  std::vector<TScriptName> members;
+  for (const std::string& name : TMwFileSetFilterRegistry::GetFilterTypes()) {
+    for (TScriptName& member : ScriptMembersOf(TMwFileSetFilterRegistry::CreateFilter(name)->ClassType())) {
+      if (std::ranges::find(members, member.Name, &TScriptName::Name) == members.end()) members.push_back(std::move(member));
+    }
+  }
+  return members;
+}
+
 std::vector<TScriptName> ScriptMembersOf(const TClass& type) {
+  if (&type == &TMwFileSetFilter::Class()) return MembersOfAllFilters();
   std::vector<TScriptName> members;
   for (const std::string& name : ScriptMembers::Names(type)) {
     const int id = ScriptMembers::GetIDOfName(type, name);

@@ -8,7 +8,38 @@ using enum TScriptLanguage;
 bool BeginsName(char c) { return std::isalpha(uint8_t(c)) || c == '_' || c == '$' || uint8_t(c) >= 0x80; }
 bool IsOfWord(char c) { return BeginsName(c) || std::isdigit(uint8_t(c)); }
 
+// The comments in the lines above this place, as one sentence.
+std::string CommentAbove(std::string_view text, size_t at, TScriptLanguage language) {
+  const std::string_view sign = language == VBScript ? "'" : language == Python ? "#" : "//";
+  std::string comment;
+  for (size_t end = text.rfind('\n', at); end != text.npos && end > 0;) {
+    const size_t before = text.rfind('\n', end - 1), start = before == text.npos ? 0 : before + 1;
+    const std::string_view line = Text::Trim(text.substr(start, end - start));
+    if (!line.starts_with(sign)) break;
+    comment = std::string(Text::Trim(line.substr(sign.size()))) + (comment.empty() ? "" : " ") + comment;
+    end = before;
+  }
+  return comment;
+}
+
 }  // namespace
+
+std::vector<TScriptName> FunctionsIn(std::string_view text, TScriptLanguage language) {
+  std::vector<TScriptName> functions;
+  const TScriptText script(text, language);
+  for (int i = 0; i < script.Count(); ++i) {
+    const bool begins =
+        language == Python ? script.Is(i, "def") : script.Is(i, "function") || (language == VBScript && script.Is(i, "sub"));
+    if (!begins || script.KindAt(i + 1) != TScriptToken::Name) continue;
+    int end = i + 2;
+    while (script.Is(i + 2, "(") && end < script.Count() && script.Opening(end) != i + 2) ++end;
+    const size_t first = script.Tokens()[size_t(i + 1)].End + 1, start = script.Tokens()[size_t(i)].Start;
+    const bool hasParameters = end > i + 2 && end < script.Count();
+    functions.push_back({TNameKind::Function, std::string(script.At(i + 1)), CommentAbove(text, start, language),
+                         hasParameters ? std::string(text.substr(first, script.Tokens()[size_t(end)].Start - first)) : std::string()});
+  }
+  return functions;
+}
 
 TScriptText::TScriptText(std::string_view text, TScriptLanguage language) : FText(text), FLanguage(language) {
   while (FAt < FText.size() && FEnd == InCode) Read();

@@ -41,4 +41,7 @@ class TScriptText {
   TEnd FEnd = InCode;
 };
 
+// The functions that a script declares, each with the comment above it.
+std::vector<TScriptName> FunctionsIn(std::string_view text, TScriptLanguage language);
+
 }  // namespace Brantex

@@ -2,6 +2,7 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Completion/Offers.h"
 #include "Core/Completion/ScriptText.h"
+#include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Scripting/ActiveScriptingEngine.h"
 #include "Core/Scripting/DispatchWrapper.h"
@@ -66,12 +67,25 @@ class TScriptOffers {
   void AddAll(TNameList& names) {
     AddParameters(names);
     const auto addRest = [&] {
-      for (const auto& found : {ScriptFunctions(), ScriptObjects(FLanguage), ScriptClasses(FLanguage), ScriptConstants()}) {
+      for (const auto& found : {OwnFunctions(), ScriptFunctions(), ScriptObjects(FLanguage), ScriptClasses(FLanguage), ScriptConstants()}) {
         for (const TScriptName& name : found) Add(name, names);
       }
     };
     AddNamed(
         FQuestion, names, [this](TNameKind kind, const std::string& name) { return Inserted(kind, name); }, addRest);
+  }
+
+  // Of the project: those that its scripts share, and those of the text itself.
+  std::vector<TScriptName> OwnFunctions() const {
+    std::vector<TScriptName> functions = FunctionsIn(FText, FLanguage);
+    for (int i = 0; FQuestion.Project && i < FQuestion.Project->GetProjectGlobalScriptCount(); ++i) {
+      const auto shared = FQuestion.Project->GetProjectGlobalScript(i);
+      if (!Text::Same(shared->GetScriptLanguage(), FQuestion.Language)) continue;
+      for (TScriptName& function : FunctionsIn(shared->GetScript(), FLanguage)) {
+        if (Find(functions, function.Name) == functions.end()) functions.push_back(std::move(function));
+      }
+    }
+    return functions;
   }
 
   void AddParameters(TNameList& names) {
@@ -231,6 +245,11 @@ class TScriptOffers {
     const auto member = Find(members, name);
     if (member == members.end()) return {};
     if (member->Class) return {member->Class};
+    if (const TProperty* property = owner.Object ? owner.Class->FindProperty(name) : nullptr;
+        property && !Supports<IDispatch>(owner.Object)) {
+      const auto part = property->Type.Kind == TValueKind::Object ? property->Get(*owner.Object).ToObject() : nullptr;
+      return part ? TScriptValue{&part->ClassType(), part} : TScriptValue();
+    }
     // Only what is there knows the parts of such an object.
     const auto dispatch = member->Kind == TNameKind::Property ? Supports<IDispatch>(owner.Object) : nullptr;
     std::vector<TVariant> none;
@@ -336,7 +355,8 @@ class TScriptOffers {
   std::optional<TScriptName> Called(int name) {
     std::vector<TScriptName> known;
     if (!FScript.Is(name - 1, ".")) {
-      known = ScriptFunctions();
+      known = OwnFunctions();
+      std::ranges::move(ScriptFunctions(), std::back_inserter(known));
     } else if (const TScriptValue owner = ValueBefore(name - 1); owner.Class) {
       known = MembersOf(owner);
     }

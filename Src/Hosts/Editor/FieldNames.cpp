@@ -358,6 +358,13 @@ bool TFieldNames::eventFilter(QObject*, QEvent* event) {
   const auto [from, to] = Selection();  // which a letter replaces
   FLength = (FMemo ? FMemo->document()->characterCount() - 1 : FLine->text().size()) - (to - from);
   const auto& key = static_cast<QKeyEvent&>(*event);
+  if (IsClosedBy(key)) {
+    event->accept();
+    if (event->type() != QEvent::KeyPress) return true;
+    FBehindCall = -1;
+    FMemo ? FMemo->moveCursor(QTextCursor::NextCharacter) : FLine->cursorForward(false);
+    return true;
+  }
   if (!TakesKey(key)) {
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) Remove(FWindow);  // who writes on, or is done here, needs no list
     return false;
@@ -384,6 +391,13 @@ bool TFieldNames::TakesKey(const QKeyEvent& key) {
   }
 }
 
+// Who writes the ")" himself goes over the one that came with the name.
+bool TFieldNames::IsClosedBy(const QKeyEvent& key) const {
+  const auto [from, to] = Selection();
+  const QString text = FBehindCall < 0 || key.text() != ")" || from != to ? QString() : Text();
+  return from < text.size() && text[from] == ')' && text.size() - from - 1 == FBehindCall;
+}
+
 // Then a key does what it does in the field.
 bool TFieldNames::StandsThere(int row) const { return FText.mid(FFrom, FTo - FFrom) == Q(FWindow->Model.Names[size_t(row)].Insert); }
 
@@ -400,6 +414,7 @@ void TFieldNames::Take(int row) {
   const int begin = FFrom, end = FTo + (to - from);
   Close();
   Replace(begin, end, Q(name.Insert), int(name.Back));
+  if (name.Back > 0) FBehindCall = Text().size() - Cursor() - 1;
   FBegins = name.Kind == TNameKind::Function || name.Kind == TNameKind::Method;  // the parameters are next
   LookSoon();
 }

@@ -37,6 +37,7 @@ class TFieldNames : public QObject {
   bool StandsThere(int row) const;
   void Press(int key);
   void Take(int row);
+  bool IsClosedBy(const QKeyEvent& key) const;
 
   QWidget& FField;
   QLineEdit* FLine;
@@ -49,8 +50,9 @@ class TFieldNames : public QObject {
   QString FBeforeTaken;           // what a step back brings back
   qsizetype FLength = 0;          // of the text to which the next letter comes
   int FCursor = 0, FFrom = -1, FTo = 0, FLeft = 0, FCallLeft = 0;
-  int FAsked = 0;   // where somebody has asked for a name
-  int FApart = -1;  // the same, right behind letters that don't belong to it
+  int FAsked = 0;              // where somebody has asked for a name
+  int FApart = -1;             // the same, right behind letters that don't belong to it
+  qsizetype FBehindCall = -1;  // how much text follows the ")" that came with a name
   bool FIsAskedFor = false, FBegins = false, FIsDue = false;
 };
 

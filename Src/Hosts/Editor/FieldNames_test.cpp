@@ -139,6 +139,8 @@ TEST_F(TNames, ShowTheParametersOfACallUntilItsEnd) {
   EXPECT_EQ(call(), "GetValueFromIniFile(file, <b>section</b>, name, default)");
   Write(")");
   EXPECT_EQ(call(), "");
+  for (QWidget* field : std::initializer_list<QWidget*>{&Line, &Memo})
+    EXPECT_EQ(Written(*field, "FileEx<Ask><Enter>'a')").toStdString(), "FileExists('a')") << "the bracket came with the name";
 }
 
 TEST_F(TNames, CloseWithoutTheirDialogAndGoWithTheirField) {

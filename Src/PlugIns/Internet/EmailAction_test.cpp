@@ -2,6 +2,7 @@
 #include "PlugIns/Internet/EmailAction.h"
 
 #include "Core/Actions/Root.h"
+#include "Core/Completion/Names.h"
 #include "Core/Project/Writer.h"
 #include "PlugIns/Internet/TestServers.h"
 
@@ -128,6 +129,19 @@ TEST_F(TEmailActionTest, WhatIsMissingIsTold) {
   EXPECT_THAT(Log(action + to), AllOf(HasSubstr("? No sender"), HasSubstr("? Recipients: an entry"), EndsWith("Message Sent\nok")));
   Log(action + "  email.address addresstype=sender address=robot@here\n" + to);
   EXPECT_THAT(server.Digest(2), HasSubstr("From: robot@here\n"));
+}
+
+TEST_F(TEmailActionTest, ScriptsAreOfferedWhatAListOfAddressesHas) {
+  Open("action.smtp.send host=here");
+  const std::string text = "Action.Recipients.AddF";
+  const TOfferedNames offered = OfferNames({.Text = text,
+                                            .Cursor = text.size(),
+                                            .Project = Instance->GetProject(),
+                                            .Action = FirstAction(),
+                                            .Language = "JavaScript",
+                                            .Script = "OnSend"});
+  ASSERT_EQ(offered.Names.size(), 1u);
+  EXPECT_EQ(offered.Names[0].Name, "AddFromFile");
 }
 
 TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {

@@ -345,7 +345,7 @@ const TClass& TMwFileSetFilterList::Class() {
       .Published<&TMwFileSetFilterList::GetCount>("Count")
           .Help("How many filters there are")
       .Indexed<&TMwFileSetFilterList::GetItemForScript>("FileSetFilters(index): A filter; the first is 0", true)
-      .Method<&TMwFileSetFilterList::AddFilter>("AddFilter(type): Adds a filter of a type, such as \"File Size\"")
+      .Method<&TMwFileSetFilterList::AddFilter>("AddFilter(type): Adds a filter: \"Size\", \"Date/Time\", \"Attributes\", \"Contains\" or \"Path Contains\"")
       .Method<&TMwFileSetFilterList::Clear>("Clear(): Takes all filters away")
       .Method<&TMwFileSetFilterList::Delete>("Delete(index): Takes a filter away; the first is 0")
       .Method<&TMwFileSetFilterList::IndexOf>("IndexOf(filter): The number of a filter, from 0; -1 when it belongs to another list")

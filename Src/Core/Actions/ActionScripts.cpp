@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Core/Actions/Base.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
@@ -12,16 +13,57 @@ std::shared_ptr<IActionScripts> scripts;
 std::shared_ptr<IActionScripts> ActionScripts() { return scripts; }
 void SetActionScripts(const std::shared_ptr<IActionScripts>& value) { scripts = value; }
 
-std::string FaultInSharedFunctions(const std::string& language, const std::string& functions) {
+std::string FaultInSharedFunctions(const std::string& language, const std::string& functions, std::vector<TDoubtfulName>* doubts) {
   const auto script = New<TBuildScript>();
   script->SetName(language + " Project Global");  // as errors of a run call them
   script->SetScriptLanguage(language);
   script->SetScript(functions);
   try {
-    return script->IsBlank() ? std::string() : ActionScripts()->CheckSyntax(*script, true);
+    return script->IsBlank() ? std::string() : ActionScripts()->CheckSyntax(*script, true, doubts);
   } catch (const std::exception& e) {  // a language that this machine has no engine for
     return e.what();
   }
+}
+
+TAssignment AssignmentInCondition(const TBuildScript& condition) {
+  static const TRegularExpression assignment(R"(^\s*([A-Za-z_]\w*)\s*=(?![=>])[^;\n]*;?\s*$)", {});
+  if (Text::Same(condition.GetScriptLanguage(), "VBScript")) return {};
+  const TMatch match = assignment.Match(condition.GetScript());
+  const std::string name = match.Success() ? match.GroupValue(1) : std::string();
+  if (name.empty() || (name == "Result" && Text::Same(condition.GetScriptLanguage(), "Python"))) return {};  // its answer
+  return {name, "The condition \"" + name + " =\" gives the variable a value. To compare it, write " + name + " =="};
+}
+
+namespace {
+
+// A loop around the action takes its items by the variable.
+bool IsOfLoopAround(const std::string& variable, TMwAction* action) {
+  for (; action; action = action->GetParent().get()) {
+    const auto* loop = dynamic_cast<const TMwBaseIterator*>(action);
+    if (loop && Text::Same(loop->GetMwVariable(), variable)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// VBScript's own functions come before variables. Where the name stands in the letters of the variable and not in those in which people write the
+// function, the variable is meant. What a loop counts with is the script's own, unless what it leaves there can serve others.
+TNameFault FaultOf(const TDoubtfulName& name, TVariableNamespace& variables, TMwAction* action) {
+  const PVariable variable = variables.IsVariableDefined(name.Name) ? variables.ResolveVariable(name.Name) : nullptr;
+  if (!variable || HoldsFacts(variable->GetVariableScope())) return {};
+  const std::string own = variable->GetName();
+  if (name.Kind == TDoubtfulName::OfFunction) {
+    if (own != name.Name) return {};
+    const bool mayBeMeant = name.Name == name.Function || name.Name == Text::Lower(name.Function);
+    return {"\"" + name.Name + "\" is VBScript's own function here, not the project's variable. Write CVVariables." + own +
+                " for the variable, " + name.Function + "() for the function",
+            !mayBeMeant};
+  }
+  const bool isForOthers = name.IsExpanded || (name.IsLeft && own == name.Name);
+  if (isForOthers && !IsOfLoopAround(own, action)) return {};
+  return {"The loop over " + name.Name + " changes the project's variable " + own + ". To leave it alone, write above the loop: Dim " +
+          name.Name};
 }
 
 // In Python an assignment always makes a variable of the script. One that has the name of the project's and that nobody reads was meant for it.

@@ -13,7 +13,8 @@ class TMwAction;
 // Makes a stepping run pause before its action.
 class TActionBreakPoint {
  public:
-  TActionBreakPoint() { FScript->SetName("breakpoint"); }
+  static constexpr const char* kScriptName = "breakpoint";
+  TActionBreakPoint() { FScript->SetName(kScriptName); }
   std::string ActionID;
   bool Enabled = true;
   uint32_t PassCount = 0;  // not 0: breaks from this evaluation on, whatever the condition gives

@@ -1,5 +1,7 @@
 #include "Core/Scripting/ActiveScriptingEngine.h"
 
+#include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/BreakPoint.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/Provider.h"
@@ -132,8 +134,18 @@ void TMwActiveScriptEngine::AddItemsTo(TScriptSite& site) {
   for (const TItem& item : FItems) site.AddItem(item.Name, item.Object, item.GlobalMembers);
 }
 
-void TMwActiveScriptEngine::Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names) {
-  FRuntime->Open(New<TScriptSite>(TScriptContext{FAction, stop}, names, [this](TScriptSite& site) { AddItemsTo(site); }), stop);
+bool TMwActiveScriptEngine::KnowsVariables() const { return !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope; }
+
+TScriptSurroundings TMwActiveScriptEngine::Surroundings(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names) {
+  TScriptSurroundings around{New<TScriptSite>(TScriptContext{FAction, stop}, names, [this](TScriptSite& site) { AddItemsTo(site); }), stop};
+  if (FAction && KnowsVariables()) {
+    around.OnDoubt = [this](const TDoubtfulName& name) {
+      const TNameFault fault = FaultOf(name, *FAction->GetVariableNameSpace(), FAction.get());
+      if (fault.IsError) throw Exception(fault.Text);
+      if (!fault.Text.empty()) WarnFromScript(fault.Text, fault.Text);
+    };
+  }
+  return around;
 }
 
 // ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
@@ -147,6 +159,18 @@ std::vector<TScriptUnit> TMwActiveScriptEngine::JoinTexts(TBuildScript& script, 
     if (!common.Text.empty()) units.push_back({common.Name, common.Text});
   }
   AddIncludes(units);
+  return units;
+}
+
+std::vector<TScriptUnit> TMwActiveScriptEngine::SharedTexts(const std::string& expression,
+                                                            const std::vector<TCommonScript>& commonScripts) {
+  std::vector<TScriptUnit> units = {{"", expression}};  // which may name a file above itself
+  for (const TCommonScript& common : commonScripts) {
+    if (!common.Text.empty()) units.push_back({common.Name, common.Text});
+  }
+  AddIncludes(units);
+  units.erase(units.begin());
+  for (const TScriptUnit& unit : units) TScriptTexts::AddSource(unit.Text);
   return units;
 }
 
@@ -170,14 +194,14 @@ TVariant TMwActiveScriptEngine::CallProcedure(const std::stop_token& stop, TBuil
                                               const std::vector<TCommonScript>& commonScripts) {
   const bool byName = IsJavaScript(FClass);  // parameters by reference are names beside the procedure's own ones
   TScriptParams& params = script.GetParams();
-  auto names = New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope);
+  auto names = New<TUserVarWrapper>(FAction, KnowsVariables() ? TUserVarWrapper::All : TUserVarWrapper::None);
   std::vector<TVariant> arguments;
   for (int i = 0; i < params.GetCount(); ++i) {
     const TScriptParam& param = *params.GetParam(i);
     arguments.push_back(WrapForScript(param.ParamValue));
     if (byName && param.ParamType == TScriptParamType::ptVar) names->AddParameter(param.Name, arguments.back());
   }
-  Open(stop, names);
+  FRuntime->Open(Surroundings(stop, names));
   TVariant result;
   try {
     const std::vector<TScriptUnit> units = JoinTexts(script, commonScripts);
@@ -210,15 +234,22 @@ bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vecto
 
 // ---- Expressions and syntax ------------------------------------------------------------------------------------------------------------
 
-bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string& expression) {
+bool TMwActiveScriptEngine::EvaluateScript(const std::string& name, const std::string& expression,
+                                           const std::vector<TCommonScript>& commonScripts) {
   TVariant value;
   try {
     TSession session(*this);
-    Open(session.Stop(), New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope));
+    const auto variables = !KnowsVariables()                                  ? TUserVarWrapper::None
+                           : Text::Same(name, TActionBreakPoint::kScriptName) ? TUserVarWrapper::ToRead
+                                                                              : TUserVarWrapper::All;
+    TScriptSurroundings around = Surroundings(session.Stop(), New<TUserVarWrapper>(FAction, variables));
+    around.SharedTexts = [&] { return SharedTexts(expression, commonScripts); };
+    FRuntime->Open(std::move(around));
     TScriptTexts::AddSource(expression);
     value = FRuntime->Evaluate(expression);
   } catch (const EScriptError& e) {
-    throw Exception("Error In Expression:\r\n" + e.TextWithSource() + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));
+    const std::string place = !e.Unit.empty() ? "\r\n" + e.Place() : e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column);
+    throw Exception("Error In Expression:\r\n" + e.TextWithSource() + place);
   }
   return ToAnswer(value, IsJavaScript(FClass) ? "Name != \"\" or List.length > 0" : "Name <> \"\" or List.Count > 0");
 }
@@ -226,8 +257,9 @@ bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string
 bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) {
   line = column = 0;
   message.clear();
+  FDoubts.clear();
   try {
-    FRuntime->CheckSyntax(text);
+    FDoubts = FRuntime->CheckSyntax(text);
     return true;
   } catch (const EScriptError& e) {
     line = e.Line;

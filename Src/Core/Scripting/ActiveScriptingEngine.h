@@ -16,8 +16,9 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
 
   void SetAction(const PAction& value) override;
   bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) override;
-  bool EvaluateScript(const std::string& name, const std::string& expression) override;
+  bool EvaluateScript(const std::string& name, const std::string& expression, const std::vector<TCommonScript>& commonScripts) override;
   bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) override;
+  std::vector<TDoubtfulName> TakeDoubts() override { return std::move(FDoubts); }
   bool CheckCondition(const std::string& expression, int& line, int& column, std::string& message) override;
   static const TClass& WScriptClass();  // what "WScript" has beside the members of the action
 
@@ -34,14 +35,17 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
   class TSession;
   class TWScript;
   void AddItemsTo(TScriptSite& site);
-  void Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names);
+  TScriptSurroundings Surroundings(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names);
+  bool KnowsVariables() const;  // by their bare names
   std::vector<TScriptUnit> JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
+  std::vector<TScriptUnit> SharedTexts(const std::string& expression, const std::vector<TCommonScript>& commonScripts);
   void AddIncludes(std::vector<TScriptUnit>& units);
   TVariant CallProcedure(const std::stop_token& stop, TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
 
   const TScriptEngineClass& FClass;
   const std::unique_ptr<IScriptRuntime> FRuntime;
   std::vector<TItem> FItems;
+  std::vector<TDoubtfulName> FDoubts;
   std::optional<int> FQuitCode;  // the script has ended itself
   std::stop_source FEnd;         // of the present run
 };

@@ -32,10 +32,12 @@ class TMwScriptEngine {
   // succeeds.
   virtual bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result,
                              std::string& error) = 0;
-  // The value of an expression as a condition. A failure of the script raises its text behind a title.
-  virtual bool EvaluateScript(const std::string& name, const std::string& expression) = 0;
+  // The value of an expression as a condition. It finds what the common scripts have, too. A failure of the script raises its text behind a
+  // title.
+  virtual bool EvaluateScript(const std::string& name, const std::string& expression, const std::vector<TCommonScript>& commonScripts) = 0;
   // False: `message` tells the fault, line and column count from 1 and are 0 when unknown.
   virtual bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) = 0;
+  virtual std::vector<TDoubtfulName> TakeDoubts() { return {}; }  // that the last check has found
   // The same for what EvaluateScript takes; its first line counts as the second one.
   virtual bool CheckCondition(const std::string& expression, int& line, int& column, std::string& message) = 0;
   virtual void AddItem(const std::string& name, const TVariant& object, bool globalMembers) = 0;

@@ -27,8 +27,11 @@ TEST_F(TProviderTest, KeepsFourIdleEngines) {
 TEST_F(TProviderTest, EnginesCheckSyntax) {
   struct {
     const char *language, *good, *bad;
-    int line;
-  } cases[] = {{"JavaScript", "var a = 1;", "var a;\nvar = 1;", 2}, {"VBScript", "a = 1", "a = 1\nb = = 2", 2}};
+    int line, column;
+  } cases[] = {{"JavaScript", "var a = 1;", "var a;\nvar = 1;", 2, 5}, {"JavaScript", "a = 'x'", "a = 'x'\r\nb = 'ü' 'x' 5;", 2, 9},
+               {"JavaScript", "let abc;", "let abc; let abc;", 1, 14}, {"JavaScript", "a = 1", "a = 'x\nb = 5", 1, 5},
+               {"JavaScript", "f(1)", "f(1\n)\nif (f(2) {\n}", 3, 10}, {"JavaScript", "f()", "if (f()) {\n  f()", 2, 6},
+               {"VBScript", "a = 1", "a = 1\nb = = 2", 2, 5}};
   for (auto& c : cases) {
     PScriptEngine engine = Provider.GetEngine(c.language);
     int line = 0, column = 0;
@@ -36,6 +39,7 @@ TEST_F(TProviderTest, EnginesCheckSyntax) {
     EXPECT_TRUE(engine->CheckScriptSyntax(c.good, line, column, message)) << message;
     EXPECT_FALSE(engine->CheckScriptSyntax(c.bad, line, column, message));
     EXPECT_EQ(line, c.line) << message;
+    EXPECT_EQ(column, c.column) << message;
     EXPECT_FALSE(message.empty());
     Provider.ReleaseEngine(engine, true);
   }

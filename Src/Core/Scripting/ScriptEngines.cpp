@@ -21,39 +21,69 @@ std::string ParameterNames(TScriptParams& params, std::string_view suffixOfVars)
 
 // ---- VBScript --------------------------------------------------------------------------------------------------------------------------
 
+// The members of an object that is made when somebody looks for the first of them.
+class TLateNames : public TObject, public IDispatch {
+ public:
+  explicit TLateNames(std::function<std::shared_ptr<IDispatch>()> make) : FMake(std::move(make)) {}
+  int GetIDOfName(std::string_view name) override {
+    if (FMake) FNames = std::exchange(FMake, nullptr)();
+    return FNames ? FNames->GetIDOfName(name) : -1;
+  }
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override { return FNames->Invoke(id, kind, arguments); }
+
+ private:
+  std::function<std::shared_ptr<IDispatch>()> FMake;
+  std::shared_ptr<IDispatch> FNames;
+};
+
 // Keeps the compiled programs of the texts that ran last.
 class TVBScriptRuntime : public IScriptRuntime {
  public:
-  void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) override {
-    FNames = names;
-    FStop = stop;
-  }
+  void Open(TScriptSurroundings surroundings) override { FAround = std::move(surroundings); }
   TVariant Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) override {
     TVBScript& script = ProgramOf(units);
     TFinally letGo([&] { script.Reset(); });
-    script.Reset(FStop);
-    script.AddItem("", FNames, true);
+    Begin(script);
     script.Run();
     return script.Call(procedure, arguments);
   }
   TVariant Evaluate(const std::string& expression) override {
     TVBScript& script = Latest("\1" + expression, [](TVBScript&) {});  // no program begins so
-    TFinally letGo([&] { script.Reset(); });
-    script.Reset(FStop);
-    script.AddItem("", FNames, true);
+    TVBScript* shared = nullptr;
+    TFinally letGo([&] {
+      script.Reset();
+      if (shared) shared->Reset();
+    });
+    Begin(script);
+    // What the scripts of its project share comes behind all other names: only who needs it runs it.
+    if (FAround.SharedTexts) script.AddItem(" ", New<TLateNames>([&] { return BeginShared(shared); }), true);
     return script.Evaluate(expression);
   }
-  void CheckSyntax(const std::string& text) override { TVBScript().Compile({{"", text}}); }
-  void Close() override {
-    FNames.reset();
-    FStop = {};
+  std::vector<TDoubtfulName> CheckSyntax(const std::string& text) override {
+    TVBScript script;
+    script.Compile({{"", text}});
+    return script.Doubts();
   }
+  void Close() override { FAround = {}; }
 
  private:
   struct TProgram {
     std::string Text;
     std::unique_ptr<TVBScript> Script;
   };
+  void Begin(TVBScript& script) const {
+    script.Reset(FAround.Stop);
+    script.AddItem("", FAround.Names, true);
+    script.OnDoubt(FAround.OnDoubt);
+  }
+  std::shared_ptr<IDispatch> BeginShared(TVBScript*& shared) {
+    const std::vector<TScriptUnit> units = FAround.SharedTexts();
+    if (units.empty()) return nullptr;
+    shared = &ProgramOf(units);
+    Begin(*shared);
+    shared->Run();
+    return shared->Evaluate("Me").ToObject<IDispatch>();
+  }
   TVBScript& ProgramOf(const std::vector<TScriptUnit>& units) {
     const std::string option = ScriptSettings()->OptionExplicit ? "Option Explicit\r\n" : "";
     std::string text = option;
@@ -79,8 +109,7 @@ class TVBScriptRuntime : public IScriptRuntime {
 
   static constexpr size_t kPrograms = 8;
   std::vector<TProgram> FPrograms;  // the latest first
-  std::shared_ptr<TObject> FNames;
-  std::stop_token FStop;
+  TScriptSurroundings FAround;
 };
 
 class TMwActiveVBScriptEngineClass : public TScriptEngineClass {

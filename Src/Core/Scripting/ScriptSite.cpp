@@ -70,7 +70,7 @@ int TUserVarWrapper::GetIDOfName(std::string_view view) {
     if (Text::Same(FParameters[i].first, name)) return int(i) + 1;
   }
   if (!FAction) return -1;
-  if (!FindSet(name) && !(FWithVariables && FAction->IsVariableDefined(name))) return -1;
+  if (!FindSet(name) && !(FVariables != None && FAction->IsVariableDefined(name))) return -1;
   FUsedNames.push_back(name);
   return kFirstOther + int(FUsedNames.size()) - 1;
 }
@@ -88,6 +88,8 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
   }
   PVariableNameSpace variables = FAction->GetVariableNameSpace();
   if (!isPut) return WrapForScript(GetForScript(*variables, name));
+  if (FVariables == ToRead)
+    throw EDispatchError(EDispatchError::MemberNotFound, "A breakpoint gives " + name + " no value. To compare it, write " + name + " ==");
   // "shell = ..." means a variable of the script, although the environment has a SHELL.
   const TVariableScope scope = variables->ResolveVariable(name)->GetVariableScope();
   if (scope == TVariableScope::vtEnvironment || scope == TVariableScope::vtSystem) throw EDispatchError(EDispatchError::UnknownName);

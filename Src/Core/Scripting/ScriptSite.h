@@ -8,7 +8,8 @@ namespace Brantex {
 // they are wanted, variables.
 class TUserVarWrapper : public TObject, public IDispatch {
  public:
-  TUserVarWrapper(PAction action, bool withVariables) : FAction(std::move(action)), FWithVariables(withVariables) {}
+  enum TVariables { None, ToRead, All };
+  TUserVarWrapper(PAction action, TVariables variables) : FAction(std::move(action)), FVariables(variables) {}
   void AddParameter(const std::string& name, const TVariant& value) { FParameters.emplace_back(name, value); }
   TVariant GetParameter(const std::string& name) const;
   int GetIDOfName(std::string_view name) override;
@@ -17,7 +18,7 @@ class TUserVarWrapper : public TObject, public IDispatch {
  private:
   std::shared_ptr<TObject> FindSet(const std::string& name) const;  // a property set or file set; else null
   const PAction FAction;
-  const bool FWithVariables;
+  const TVariables FVariables;
   std::vector<std::pair<std::string, TVariant>> FParameters;
   std::vector<std::string> FUsedNames;  // of everything else, by id
 };

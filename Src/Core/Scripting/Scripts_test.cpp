@@ -291,8 +291,9 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
   } cases[] = {
       {"JavaScript", "Action.Echo(1);\nfoo.bar();",
        "1\n|JavaScript runtime error\r\nReferenceError: Can't find variable: foo|Line: 2\r\nChar : 4"},
-      {"JavaScript", "Action.Echo(1);\nif (", "|JavaScript compilation error\r\nSyntaxError: Unexpected token '}'|Line: 3"},
-      {"JavaScript", "if (Count) {\n  Action.Echo(1);", "|JavaScript compilation error\r\nSyntaxError: Unexpected end of script|Line: 3"},
+      {"JavaScript", "Action.Echo(1);\nif (", "|JavaScript compilation error\r\nSyntaxError: Unexpected token '}'|Line: 3\r\nChar : 1"},
+      {"JavaScript", "if (Count) {\n  Action.Echo(1);",
+       "|JavaScript compilation error\r\nSyntaxError: Unexpected end of script|Line: 3\r\nChar : 3"},
       {"JavaScript", "helper({});",
        "|JavaScript runtime error\r\nTypeError: undefined is not an object (evaluating 'x.y.z')|In Project Global Script, Line: 3\r\nChar "
        ": 13"},
@@ -385,7 +386,7 @@ TEST_F(TScriptsTest, SteerTheirAction) {
        "1\nfailed"},
       {"Condition", "JavaScript", "Count ==",
        "! Error In Execute Condition (JavaScript) a : Error In Expression:\r\nJavaScript compilation error\r\nSyntaxError: Unexpected end "
-       "of script\nfailed"},
+       "of script\r\nCharacter: 9\nfailed"},
       {"Condition", "JavaScript", "'perhaps'",
        "! Error In Execute Condition (JavaScript) a : 'perhaps' is not a valid boolean value. A condition says yes or no, as in: Name != \"\" or "
        "List.length > 0\nfailed"},
@@ -420,6 +421,86 @@ TEST_F(TScriptsTest, SteerTheirAction) {
     EXPECT_TRUE(log.ends_with("\n" + std::string(c.log))) << c.text << "\n" << log;
     Set(c.event, c.language, "");
   }
+}
+
+// Behind all other names, so that a condition which could do without them stays as it was.
+TEST_F(TScriptsTest, ConditionsFindWhatAllScriptsShare) {
+  SetGlobal("JavaScript",
+            "var limit = 3, Count = 0; WScript.Echo('shared');\nfunction enough(n) { return n > limit; }\nfunction broken() { none(); }");
+  SetGlobal("VBScript",
+            "Dim limit\nlimit = 3\nother = 3\nWScript.Echo \"shared\"\nFunction Enough(n)\nEnough = n > limit\nEnd Function\n"
+            "Function Broken()\nx = 1 / 0\nEnd Function");
+  SetGlobal("Python", "limit = 3\nprint('shared')\ndef enough(n): return n > limit\ndef broken(): none()");
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"JavaScript", "enough(Count) && limit == 3", "shared\nCondition evaluated to True"},
+      {"VBScript", "Enough(Count) And limit = 3 And Other = 3", "shared\nCondition evaluated to True"},
+      {"Python", "enough(CVVariables.Count) and limit == 3", "shared\nCondition evaluated to True"},
+      {"JavaScript", "Count == 4", "Count == 4\nCondition evaluated to True"},
+      {"VBScript", "Count = 4", "Count = 4\nCondition evaluated to True"},
+      {"Python", "CVVariables.Count == 4", "Count == 4\nCondition evaluated to True"},
+      {"JavaScript", "broken()", "Can't find variable: none\r\nIn Project Global Script, Line: 3\r\nChar : 25"},
+      {"VBScript", "Broken()", "Division by zero\r\nIn Project Global Script, Line: 9\r\nChar : 1"},
+      {"Python", "broken()", "name 'none' is not defined"},
+  };
+  for (const auto& [language, text, log] : cases) {
+    Set("Condition", language, text);
+    for (int pass = 0; pass < 2; ++pass) EXPECT_THAT(RunAgain(), testing::HasSubstr(log)) << text;
+  }
+}
+
+// VBScript's own functions come first. In capital letters a name is rather the variable's.
+TEST_F(TScriptsTest, VBScriptTakesNoVariableForTheClock) {
+  const std::string head = "variable name=DATE defaultvalue=2020-01-01\nvariable name=Now defaultvalue=5\n";
+  const std::string error = "Write CVVariables.DATE for the variable, Date() for the function",
+                    warning = "? \"Now\" is VBScript's own function";
+  SetGlobal("VBScript", "");
+  const std::tuple<const char*, const char*, std::string> cases[] = {
+      {"BeforeAction", "Action.Echo 1\\nAction.Echo Year(DATE)", "Line: 2\r\nChar : 18"},
+      {"BeforeAction", "On Error Resume Next\\nx = DATE", error},
+      {"BeforeAction", "Action.Echo (Year(Date) > 2020) & (Year(date) > 2020) & (Year(DATE()) > 2020) & Year(CVVariables.DATE)",
+       "TrueTrueTrue2020\nok"},
+      {"BeforeAction", "Dim DATE\\nDATE = 6\\nAction.Echo DATE", "> a\n6\nok"},
+      {"BeforeAction", "Action.Echo Now > 40000", warning},
+      {"BeforeAction", "Action.Echo Now() > 40000", "> a\nTrue\nok"},
+      {"BeforeAction", "Old", error},
+      {"BeforeAction", "Action.Echo 7", "> a\n7\nok"},  // and needs nothing of the shared function that is wrong
+      {"Condition", "CDate(DATE) < Date", error},
+      {"Condition", "CDate(CVVariables.DATE) < Date", "to True\nok"},
+  };
+  for (const auto& [event, text, log] : cases) {
+    const std::string said =
+        Run("project.globalscript scriptlanguage=VBScript script=\"Sub Old\\nx = DATE\\nEnd Sub\"\n" + head +
+            "action.group description=a\n  action.script name=" + event + " scriptlanguage=VBScript script=\"" + text + "\"");
+    EXPECT_THAT(said, testing::HasSubstr(log)) << text;
+    EXPECT_EQ(said.find("> a\n1\n"), said.npos) << "it began: " << said;
+  }
+}
+
+TEST_F(TScriptsTest, VBScriptWarnsOfALoopOverTheProjectsVariable) {
+  const std::tuple<const char*, const char*, bool> cases[] = {
+      {"PASS", "For i = 1 To 2\nNext", true},
+      {"PASS", "For Each i In Array(1)\nNext", true},
+      {"PASS", "Dim i\nFor i = 1 To 2\nNext", false},
+      {"PASS", "For j = 1 To 2\nNext", false},
+      {"PASS", "For I = 1 To 2\nNext", true},
+      {"PASS", "For i = 1 To 9\nIf i = 2 Then Exit For\nNext", true},
+      {"PASS", "For I = 1 To 9\nIf I = 2 Then Exit For\nNext", false},  // it looks for one
+      {"PASS", "For i = 1 To 2\nx = Action.ExpandExpression(\"%I%\")\nNext", false},
+      {"I", "For I = 5 To 9\nExit For\nNext", true},  // and ends the loop around it
+  };
+  for (const auto& [variable, text, isTold] : cases) {
+    Open("variable name=I\nvariable name=PASS\naction.forloop tovalue=3 mwvariable=" + std::string(variable) + "\n  action.group");
+    const auto script = Action()->GetChildAction(0)->AddScript("BeforeAction");
+    script->SetScriptLanguage("VBScript");
+    script->SetScript(text);
+    const std::string log = RunAgain(), warning = "changes the project's variable I";
+    EXPECT_EQ(log.find(warning) != log.npos, isTold) << text << log;
+    EXPECT_EQ(log.find(warning), log.rfind(warning)) << "in each pass: " << log;
+  }
+}
+
+TEST_F(TScriptsTest, WaitNoTimeThatHasPassed) {
+  EXPECT_EQ(Before("JavaScript", "Sleep(-5); Sleep(1000 - Date.now()); Action.Echo('on');"), "on\nok");
 }
 
 TEST_F(TScriptsTest, BeginAnewEachTime) {

@@ -796,17 +796,32 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       {"VBScript", "HOME = 1 And Not (2 > 3)", ""},
       {"VBScript", "HOME = 1 Then", "Condition script error at line 1, char 10: "},
       {"JavaScript", "HOME == 1 || /x/.test(HOME)", ""},
-      {"JavaScript", "HOME = = 1", "Condition script error at line 1, char "},
+      {"JavaScript", "HOME = = 1", "Condition script error at line 1, char 8: "},
+      {"VBScript", "CDate(DATE) < Now", "Condition script, line 1: \"DATE\" is VBScript's own function here"},
       {"JavaScript", "%HOME% == 1", "variables stand in scripts by their names, HOME"},
       {"JavaScript", "HOME = 1", "To compare it, write HOME =="},
       {"VBScript", "HOME = 1", ""},
   };
   for (const auto& [language, text, error] : conditions) {
-    Write(std::string("action.group\n  action.script name=Condition scriptlanguage=") + language + " script=\"" + text + "\"\n");
+    Write(std::string("variable name=DATE\naction.group\n  action.script name=Condition scriptlanguage=") + language + " script=\"" + text +
+          "\"\n");
     const bool isWrong = *error && !std::string_view(error).starts_with("To compare");
     EXPECT_EQ(Call("check p.cvp5"), isWrong ? rcValidationError : rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(error));
     EXPECT_EQ(Output.find("To compare") != Output.npos, *error && !isWrong);
+  }
+  const std::tuple<const char*, const char*, const char*, const char*> doubts[] = {
+      {"Condition", "JavaScript", "GetValueFromIniFile('x.ini', 'a', 'b', 1) == 1", "PROJECTDIR + \"/x.ini\" lies beside the project"},
+      {"Condition", "JavaScript", "GetValueFromIniFile('/x.ini', 'a', 'b', 1) == 1", ""},
+      {"BeforeAction", "VBScript", "For i = 1 To 2\\nNext",
+       "BeforeAction script, line 1: The loop over i changes the project's variable I"},
+  };
+  for (const auto& [event, language, script, warning] : doubts) {
+    Write(std::string("variable name=I\naction.group\n  action.script scriptlanguage=") + language + " name=" + event + " script=\"" +
+          script + "\"\n");
+    EXPECT_EQ(Call("check p.cvp5"), rcOK) << "warnings are no errors";
+    EXPECT_THAT(Output, HasSubstr(warning));
+    EXPECT_EQ(Output.find("Warning") != Output.npos, *warning != 0) << Output;
   }
   Write(
       "variable name=N\nvariable name=WHICH defaultvalue=N\naction.variable.ifdefined mwvariable=%WHICH%\ntrundoscmdaction command=ls logtovariable=%N%\n");

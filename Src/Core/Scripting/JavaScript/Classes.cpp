@@ -210,7 +210,7 @@ JSClassRef GlobalClass() {
     d.hasProperty = [](JSContextRef context, JSObjectRef self, JSStringRef name) {
       auto* runtime = TJavaScriptRuntime::Of(context);
       const TJavaScriptRuntime::TPart own(runtime, false);
-      return runtime && runtime->IsHostName(self, name);
+      return runtime && runtime->IsHostName(self, name, true);
     };
     d.getProperty = [](JSContextRef context, JSObjectRef, JSStringRef name, JSValueRef* exception) {
       return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) { return runtime.GetHostName(name); });

@@ -139,7 +139,8 @@ std::string WithIndexesMarked(const std::string& text) {
 void CheckAddresses() {
   constexpr size_t kNeeded = size_t(6) << 30;
   void* const place = mmap(nullptr, kNeeded, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  if (place == MAP_FAILED) throw Exception("JavaScript needs more address space than this process may have (ulimit -v): 6 GB, most of it unused");
+  if (place == MAP_FAILED)
+    throw Exception("JavaScript needs more address space than this process may have (ulimit -v): 6 GB, most of it unused");
   munmap(place, kNeeded);
 }
 
@@ -177,10 +178,13 @@ TJavaScriptRuntime* TJavaScriptRuntime::Of(JSContextRef context) {
 
 // ---- One script after another ----------------------------------------------------------------------------------------------------------
 
-void TJavaScriptRuntime::Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) {
+void TJavaScriptRuntime::Open(TScriptSurroundings surroundings) {
   static std::atomic<uint64_t> lastScript = 0;
-  FNames = Supports<IDispatch>(names);
-  FStop = stop;
+  FNames = Supports<IDispatch>(surroundings.Names);
+  FStop = std::move(surroundings.Stop);
+  FSharedTexts = std::move(surroundings.SharedTexts);
+  FShared = nullptr;
+  FSharedFailure = nullptr;
   FLateLooks = 0;
   FScript = ++lastScript;
   FThrown = {};
@@ -247,19 +251,19 @@ void TJavaScriptRuntime::Close() {
   if (FContext) TidyWorld();
 }
 
-JSValueRef TJavaScriptRuntime::Execute(const std::string& text) {
+JSValueRef TJavaScriptRuntime::Execute(const std::string& text, int firstLine) {
   EndIfStopped();
   const TPart script(this, true);
   JSValueRef exception = nullptr;
-  JSValueRef result = JSEvaluateScript(FContext, TJSText(text), nullptr, nullptr, 1, &exception);
+  JSValueRef result = JSEvaluateScript(FContext, TJSText(text), nullptr, nullptr, firstLine, &exception);
   if (exception || !result) Raise(exception);
   return result;
 }
 
 // A brace that one unit leaves open is missed only at the end of the last one: each must be whole by itself.
-JSValueRef TJavaScriptRuntime::ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units) {
+JSValueRef TJavaScriptRuntime::ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units, int firstLine) {
   try {
-    return Execute(text);
+    return Execute(text, firstLine);
   } catch (const EScriptError& e) {
     if (e.Number != ScriptErrors::SyntaxError) throw;
     for (const TScriptUnit& unit : units) {
@@ -270,17 +274,20 @@ JSValueRef TJavaScriptRuntime::ExecuteJoined(const std::string& text, const std:
   }
 }
 
-TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) {
-  // Inside a function, whatever the units declare goes with the run. The first line is the header of a procedure, so that no column is off.
-  std::string text = "(function () {";
-  int line = 1;
+std::string TJavaScriptRuntime::Join(const std::vector<TScriptUnit>& units, int firstLine) {
+  std::string text;
   FPlaces.clear();
   for (const TScriptUnit& unit : units) {
-    FPlaces.push_back({line, unit.Name});
+    FPlaces.push_back({firstLine, unit.Name});
     text.append(WithIndexesMarked(WithThrowsMarked(unit.Text))).append("\n");
-    line += int(Text::SplitLines(unit.Text, true).size());
+    firstLine += int(Text::SplitLines(unit.Text, true).size());
   }
-  text += "return " + procedure + "; })()";
+  return text;
+}
+
+TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) {
+  // Inside a function, whatever the units declare goes with the run. The first line is the header of a procedure, so that no column is off.
+  const std::string text = "(function () {" + Join(units, 1) + "return " + procedure + "; })()";
   UseWorld(text);
   JSObjectRef function = JSValueToObject(FContext, ExecuteJoined(text, units), nullptr);
   std::vector<JSValueRef> values;
@@ -303,18 +310,85 @@ TVariant TJavaScriptRuntime::Evaluate(const std::string& expression) {
   FPlaces.clear();
   UseWorld({});
   FIsSpoilt = MayDeclare(expression) || ChangesLanguage(expression);
-  return FromJS(Execute(expression));
+  return FromJS(ExecuteJoined(expression, {{"", expression}}));
 }
 
-void TJavaScriptRuntime::CheckSyntax(const std::string& text) {
+// An expression finds what the scripts of its project share behind all other names: then it is worth to run them.
+JSValueRef TJavaScriptRuntime::FindShared(const std::string& name) {
+  static const TRegex plainName("^[\\w$]+$");
+  std::vector<TRegex::TSpan> groups;
+  if ((!FSharedTexts && !FShared && !FSharedFailure) || !plainName.Search(name, groups)) return nullptr;
+  if (FSharedFailure) std::rethrow_exception(FSharedFailure);
+  if (!FShared) FShared = LoadShared();
+  if (!FShared) return nullptr;
+  const JSValueRef argument = JSValueMakeString(FContext, TJSText(name));
+  FIsAsking = true;
+  JSValueRef found = JSObjectCallAsFunction(FContext, JSValueToObject(FContext, FShared, nullptr), nullptr, 1, &argument, nullptr);
+  FIsAsking = false;
+  return found && JSValueIsArray(FContext, found)
+             ? JSObjectGetPropertyAtIndex(FContext, JSValueToObject(FContext, found, nullptr), 0, nullptr)
+             : nullptr;
+}
+
+JSValueRef TJavaScriptRuntime::LoadShared() {
+  constexpr int kFirstLine = 1'000'000;  // no line of the expression has such a number
+  const std::vector<TScriptUnit> units = std::exchange(FSharedTexts, nullptr)();
+  if (units.empty()) return nullptr;
+  const std::string text = "(function () {\n" + Join(units, kFirstLine + 1) +
+                           "return CorvaneName => { try { return [eval(CorvaneName)]; } catch { return null; } }; })()";
+  FIsSpoilt |= ChangesLanguage(text);
+  try {
+    const JSValueRef shared = ExecuteJoined(text, units, kFirstLine);
+    JSValueProtect(FContext, shared);
+    FProtected.push_back(shared);
+    return shared;
+  } catch (const EScriptError& e) {  // whose place the expression would take for its own
+    FSharedFailure = std::make_exception_ptr(EScriptError(e.Number, e.Message() + "\r\n" + e.Place(), e.Source));
+    std::rethrow_exception(FSharedFailure);
+  }
+}
+
+std::vector<TDoubtfulName> TJavaScriptRuntime::CheckSyntax(const std::string& text) {
   FPlaces.clear();
   UseWorld({});
   Check(text);
+  return {};
 }
 
 void TJavaScriptRuntime::Check(const std::string& text) {
   JSValueRef exception = nullptr;
-  if (!JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception)) Raise(exception);
+  if (JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception)) return;
+  const int line = int(JSValueToNumber(FContext, GetProperty(FContext, exception, "line"), nullptr));
+  try {
+    Raise(exception);
+  } catch (EScriptError& e) {
+    e.Column = ColumnOfFault(text, line);
+    throw;
+  }
+}
+
+// Whether more text could still make it right.
+bool TJavaScriptRuntime::CanGoOn(std::string_view text) const {
+  JSValueRef exception = nullptr;
+  return JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception) ||
+         TextOf(FContext, exception).ends_with("Unexpected end of script");
+}
+
+// The library only tells the line. The fault begins where the text before it can still go on.
+int TJavaScriptRuntime::ColumnOfFault(std::string_view text, int line) const {
+  size_t start = 0;
+  while (line-- > 1 && start < text.size()) start = std::min(text.find('\n', start), text.size() - 1) + 1;
+  const size_t end = std::min(text.find_first_of("\r\n", start), text.size());
+  constexpr size_t kMost = 1000;
+  if (end - start > kMost) return 0;
+  const auto isInside = [&](size_t at) { return (text[at] & 0xC0) == 0x80; };  // a letter of several bytes
+  const auto isOfWord = [&](size_t at) { return std::isalnum(uint8_t(text[at])) || text[at] == '_' || uint8_t(text[at]) >= 0x80; };
+  size_t at = end;
+  while (at > start && (isInside(at) || !CanGoOn(text.substr(0, at)))) --at;
+  if (at < end && isOfWord(at)) {
+    while (at > start && isOfWord(at - 1)) --at;
+  }
+  return int(Text::Length(text.substr(start, at - start))) + 1;
 }
 
 // ---- Errors ----------------------------------------------------------------------------------------------------------------------------
@@ -463,10 +537,15 @@ bool TJavaScriptRuntime::IsOwnName(JSObjectRef global, JSStringRef name) {
   return isOwn;
 }
 
-bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
+bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name, bool orShared) {
   if (FIsAsking || !FNames || IsOwnName(global, name)) return false;
   const std::string text = TextOf(name);
-  return text == kThrown || text == kIndex || ConstructorName(text) || FNames->GetIDOfName(text) != -1;
+  if (text == kThrown || text == kIndex || ConstructorName(text) || FNames->GetIDOfName(text) != -1) return true;
+  try {
+    return orShared && FindShared(text);
+  } catch (const std::exception&) {  // who asks for the value hears it
+    return true;
+  }
 }
 
 JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
@@ -474,6 +553,7 @@ JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
   if (const char* constructor = ConstructorName(text)) return JSObjectMake(FContext, ConstructorClass(), const_cast<char*>(constructor));
   if (text == kIndex) return IndexFunction(FContext);
   const int id = FNames->GetIDOfName(text);
+  if (id == -1) return FindShared(text);
   if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value)
     return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
   std::vector<TVariant> none;

@@ -24,10 +24,10 @@ class TJavaScriptRuntime : public IScriptRuntime {
  public:
   TJavaScriptRuntime();
   ~TJavaScriptRuntime() override;
-  void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) override;
+  void Open(TScriptSurroundings surroundings) override;
   TVariant Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) override;
   TVariant Evaluate(const std::string& expression) override;
-  void CheckSyntax(const std::string& text) override;
+  std::vector<TDoubtfulName> CheckSyntax(const std::string& text) override;
   void Close() override;
 
   // ---- for the callbacks of the interpreter
@@ -35,7 +35,7 @@ class TJavaScriptRuntime : public IScriptRuntime {
   JSValueRef ToJS(const TVariant& value);
   TVariant FromJS(JSValueRef value);
   JSValueRef MakeMember(const std::shared_ptr<TObject>& owner, int id, TMemberKind kind);
-  bool IsHostName(JSObjectRef global, JSStringRef name);
+  bool IsHostName(JSObjectRef global, JSStringRef name, bool orShared = false);
   JSValueRef GetHostName(JSStringRef name);
   bool SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value);
   // What stands in the parentheses of an assignment like list("a") = 1 waits here until its value is known.
@@ -83,9 +83,14 @@ class TJavaScriptRuntime : public IScriptRuntime {
   static void Prepare(JSGlobalContextRef context);
   void UseWorld(const std::string& text);
   void TidyWorld();
-  JSValueRef Execute(const std::string& text);
-  JSValueRef ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units);
+  JSValueRef Execute(const std::string& text, int firstLine = 1);
+  JSValueRef ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units, int firstLine = 1);
+  std::string Join(const std::vector<TScriptUnit>& units, int firstLine);  // notes where each begins
+  JSValueRef FindShared(const std::string& name);                          // null: the shared texts have no such name
+  JSValueRef LoadShared();
   void Check(const std::string& text);  // raises the first syntax error
+  bool CanGoOn(std::string_view text) const;
+  int ColumnOfFault(std::string_view text, int line) const;
   bool IsOwnName(JSObjectRef global, JSStringRef name);
   JSValueRef Helper(const char* name);      // of the part that is written in JavaScript
   JSValueRef Items(JSValueRef collection);  // as an array
@@ -102,11 +107,14 @@ class TJavaScriptRuntime : public IScriptRuntime {
   const std::shared_ptr<TBoxes> FBoxes = std::make_shared<TBoxes>();
   std::shared_ptr<IDispatch> FNames;
   std::stop_token FStop;
+  std::function<std::vector<TScriptUnit>()> FSharedTexts;  // none once they are loaded
+  JSValueRef FShared = nullptr;                            // gives what they have by its name
+  std::exception_ptr FSharedFailure;
   bool FIsInScript = false;
   int FLateLooks = 0;  // at the stop token, since the stop
   std::vector<TPlace> FPlaces;
-  JSValueRef FRejection = nullptr;     // the first that nobody has caught
-  std::vector<JSValueRef> FProtected;  // what engine objects hold of the script
+  JSValueRef FRejection = nullptr;             // the first that nobody has caught
+  std::vector<JSValueRef> FProtected;          // what engine objects hold of the script
   std::weak_ptr<const TSharedText> FLongText;  // the last one that the script has read
   JSValueRef FLongValue = nullptr;             // and what it got
   std::vector<std::vector<TVariant>> FIndexes;

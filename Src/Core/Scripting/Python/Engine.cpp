@@ -43,7 +43,12 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
     return true;
   }
 
-  bool EvaluateScript(const std::string& name, const std::string& expression) override {
+  bool EvaluateScript(const std::string& name, const std::string& expression, const std::vector<TCommonScript>& commonScripts) override {
+    TFinally forget([this] { FShared.clear(); });
+    for (const TCommonScript& common : commonScripts) {
+      FShared.insert(FShared.end(), {common.Name, common.Text});
+      TScriptTexts::AddSource(common.Text);
+    }
     TScriptParams params;
     params.AddNamedParam("Result", TScriptParamType::ptVar);
     params.AddNamedParam("Action", TScriptParamType::ptConst).ParamValue = FAction;
@@ -112,13 +117,16 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
   }
 
   std::shared_ptr<TScriptSite> NamesFor(const std::stop_token& stop) {
-    return New<TScriptSite>(TScriptContext{FAction, stop}, New<TUserVarWrapper>(FAction, false), [this](TScriptSite& site) {
+    return New<TScriptSite>(TScriptContext{FAction, stop}, New<TUserVarWrapper>(FAction, TUserVarWrapper::None), [this](TScriptSite& site) {
       site.AddItem("MwTriggerFiles", TriggerFiles(), false);
+      if (!FShared.empty()) site.AddItem("CorvaneShared", TVariant::Array(FShared), false);
       if (!FAction) return;
       auto variables = New<TScriptVariablesAccess>(FAction->GetVariableNameSpace());
       for (const char* name : {"CVVariables", "MwVariables"}) site.AddItem(name, variables, false);
     });
   }
+
+  std::vector<TVariant> FShared;  // the names and texts of what a condition finds behind all other names
 };
 
 }  // namespace

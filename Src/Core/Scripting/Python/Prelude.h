@@ -119,18 +119,24 @@ class Member:
 
 
 class Names(dict):
-    """What a script finds without declaring it: the language's own names, then those of the run."""
+    """What a script finds without declaring it: the language's own names, those of the run, and for a condition what all scripts share."""
 
-    def __init__(self, site):
+    def __init__(self, site, variables):
         super().__init__(vars(builtins), input=answer)
-        self.site = site
+        self.site, self.variables, self.shared = site, variables, None
 
     def __missing__(self, name):
         try:
             value = self[name] = getattr(self.site, name)
             return value
         except AttributeError:
-            raise KeyError(name) from None
+            pass
+        if self.shared is None:
+            self.shared = {"__name__": "__main__", "__builtins__": self, **self.variables}
+            texts = getattr(self.site, "CorvaneShared", ())
+            for unit, text in zip(texts[::2], texts[1::2]):
+                exec(compiled(unit, text), self.shared)
+        return self.shared[name]
 
 
 class Environment(MutableMapping):
@@ -601,7 +607,8 @@ def execute(units, scope):
 
 def run(project, site, library, units, variables, is_condition):
     """Runs the texts in one scope. What they leave in the variables, and why they failed."""
-    scope = {"__name__": "__main__", "__builtins__": Names(site), **variables}
+    around = Names(site, variables)
+    scope = {"__name__": "__main__", "__builtins__": around, **variables}
     running.add(id(scope))
     current.project, current.script = project or modules.project, scope
     threading.current_thread()._daemonic = False  # the threads that it starts inherit this
@@ -629,6 +636,7 @@ def run(project, site, library, units, variables, is_condition):
             gc.collect()  # orders them: a text that an object in a circle has still to write comes before its file is closed
         if not is_serving:
             scope.clear()
+            (around.shared or {}).clear()
         with_threads.discard(id(scope))
         running.discard(id(scope))
         if not is_condition:

@@ -36,21 +36,20 @@ class TProcedureReference : public TScriptPart {
   const TProcedure& FProcedure;
 };
 
-// The names that the script declares outside of procedures, as members.
+// The names that the script has outside of procedures, as members.
 class TScriptScope : public TScriptPart {
  public:
   using TScriptPart::TScriptPart;
   int GetIDOfName(std::string_view name) override {
     TRuntime* const runtime = Runtime();
-    const auto global = runtime ? runtime->Globals.find(name) : TNameMap<TGlobal>::iterator();
-    if (!runtime || global == runtime->Globals.end() || global->second.Class) return -1;
-    FNames.push_back(global->first);
+    if (!runtime || !Find(*runtime, std::string(name))) return -1;
+    FNames.emplace_back(name);
     return int(FNames.size());
   }
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
     TRuntime* const runtime = Runtime();
     if (id < 1 || size_t(id) > FNames.size() || !runtime) throw EDispatchError(EDispatchError::MemberNotFound);
-    const TGlobal& global = runtime->Globals.at(FNames[size_t(id) - 1]);
+    const TGlobal global = Find(*runtime, FNames[size_t(id) - 1]).value();
     if (kind == TInvokeKind::Put) {
       if (!global.Slot || arguments.size() != 1) Fail(IllegalAssignment, FNames[size_t(id) - 1]);
       Store(*global.Slot->Where, arguments[0]);
@@ -62,6 +61,12 @@ class TScriptScope : public TScriptPart {
   }
 
  private:
+  static std::optional<TGlobal> Find(TRuntime& runtime, const std::string& name) {
+    const auto global = runtime.Globals.find(name);
+    if (global != runtime.Globals.end()) return global->second.Class ? std::nullopt : std::optional(global->second);
+    TSlot* const undeclared = runtime.FindUndeclaredSlot(name);
+    return undeclared && undeclared->Where ? std::optional(TGlobal{.Slot = undeclared}) : std::nullopt;
+  }
   std::vector<std::string> FNames;  // by their ids
 };
 
@@ -101,7 +106,9 @@ void TRuntime::Execute(std::string_view text, TFrame& caller, bool isGlobal) {
   isGlobal |= caller.Procedure.IsModule;
   const size_t procedures = Procedures.size(), classes = Classes.size();
   TFinally forget([&] {  // a loop may execute any number of texts
-    if (Procedures.size() == procedures + 1 && Classes.size() == classes) Procedures.pop_back();
+    if (Procedures.size() != procedures + 1 || Classes.size() != classes) return;
+    FJudged.erase(Procedures.back().get());
+    Procedures.pop_back();
   });
   const TProcedure& code = TParser(*this).ParseExecuted(text, caller.Procedure, isGlobal);
   if (!isGlobal) return RunInside(caller, code);

@@ -215,15 +215,20 @@ bool TNameAccess::BindDeclared(TRuntime& runtime, const TProcedure& procedure) {
   return false;
 }
 
-void TNameAccess::Bind(TRuntime& runtime, TProcedure& procedure) {
-  if (BindDeclared(runtime, procedure)) return;
-  if (procedure.IsModule) return BindSlot(runtime.UndeclaredSlot(FName));
+bool TNameAccess::Bind(TRuntime& runtime, TProcedure& procedure) {
+  if (BindDeclared(runtime, procedure)) return true;
+  if (procedure.IsModule) return BindSlot(runtime.UndeclaredSlot(FName)), false;
   // The first use makes the slot, the next ones find it.
   auto [it, isNew] = procedure.Undeclared.emplace(FName, procedure.SlotCount);
   if (isNew) ++procedure.SlotCount;
   FKind = Local;
   FIndex = it->second;
   FSlot = runtime.FindUndeclaredSlot(FName);
+  return false;
+}
+
+std::string_view TNameAccess::FunctionAlone() const {
+  return FKind == Function && !HasBrackets && !IsCall ? FFunction->Name : std::string_view();
 }
 
 void TNameAccess::BindLate(TRuntime& runtime, const TProcedure& procedure) {

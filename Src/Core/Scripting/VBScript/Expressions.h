@@ -125,7 +125,7 @@ struct TFunction;
 class TNameAccess : public TAccess {
  public:
   TNameAccess(std::string name, bool isExplicit) : FName(std::move(name)), FIsExplicit(isExplicit) {}
-  void Bind(TRuntime& runtime, TProcedure& procedure);
+  bool Bind(TRuntime& runtime, TProcedure& procedure);  // false: nothing declares it
   // The same for an expression that is compiled while the procedure runs.
   void BindLate(TRuntime& runtime, const TProcedure& procedure);
 
@@ -135,6 +135,9 @@ class TNameAccess : public TAccess {
   bool IsLiteral() const override { return FKind == Constant; }
   bool IsPlain(const TFrame& frame) const override;
   std::string_view Name() const override { return FName; }
+
+  // Of the language, where the name stands alone as a variable's does; else empty.
+  std::string_view FunctionAlone() const;
 
   // The variable itself, whatever it holds; null when the name is no variable of the script.
   TVariant* Place(const TFrame& frame) const;

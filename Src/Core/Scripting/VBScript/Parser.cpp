@@ -97,21 +97,38 @@ const TProcedure& TParser::ParseSource(const std::string& unit, std::string_view
 void TParser::Bind() {
   // Module-level code comes first: procedures see the names that it uses.
   for (bool isModule : {true, false}) {
-    for (auto& [name, procedure] : FNames) {
-      if (procedure->IsModule == isModule) name->Bind(FRuntime, *procedure);
+    for (const TUsedName& name : FNames) {
+      if (name.Procedure->IsModule != isModule) continue;
+      const bool isDeclared = name.Access->Bind(FRuntime, *name.Procedure);
+      NoteDoubt(name, isDeclared, name.Procedure->Doubts);
     }
   }
   FNames.clear();
 }
 
-TExpressionRef TParser::ParseExpression(std::string_view text, const TProcedure& procedure) {
+void TParser::NoteDoubt(const TUsedName& name, bool isDeclared, std::vector<TDoubtfulName>& doubts) {
+  const std::string_view function = name.Access->FunctionAlone();
+  if (function.empty() && (isDeclared || !name.IsOfLoop)) return;
+  doubts.push_back({.Kind = function.empty() ? TDoubtfulName::OfLoop : TDoubtfulName::OfFunction,
+                    .Name = std::string(name.Access->Name()),
+                    .Function = std::string(function),
+                    .IsLeft = name.IsLeft,
+                    .IsExpanded = name.IsExpanded,
+                    .Line = name.Position.Line,
+                    .Column = name.Position.Column});
+}
+
+TExpressionRef TParser::ParseExpression(std::string_view text, const TProcedure& procedure, std::vector<TDoubtfulName>* doubts) {
   FTokens = ReadTokens(text, 1);
   FClass = procedure.Class;
   while (At(TToken::LineEnd)) ++FPos;
   TExpressionRef expression = ParseExpression();
   while (At(TToken::LineEnd)) ++FPos;
   if (!At(TToken::End)) Fail(ExpectedEndOfStatement);
-  for (auto& [name, ignored] : FNames) name->BindLate(FRuntime, procedure);
+  for (const TUsedName& name : FNames) {
+    name.Access->BindLate(FRuntime, procedure);
+    if (doubts) NoteDoubt(name, true, *doubts);
+  }
   return expression;
 }
 
@@ -442,29 +459,49 @@ std::unique_ptr<TStatement> TParser::ParseFor() {
   if (Peek().Is("each")) return ParseForEach();
   auto statement = std::make_unique<TFor>();
   ++FPos;
-  statement->Variable = NewName(ExpectName(), FIsExplicit);
+  const size_t variable = FNames.size();
+  statement->Variable = ParseLoopVariable();
   Expect("=", ExpectedEqual);
   statement->From = ParseExpression();
   Expect("to", ExpectedTo);
   statement->To = ParseExpression();
   if (Accept("step")) statement->Step = ParseExpression();
-  ++FForDepth;
-  statement->Body = ParseBlock({"next"});
-  --FForDepth;
-  Expect("next", ExpectedNext);
+  statement->Body = ParseLoopBody(variable);
   return statement;
+}
+
+std::unique_ptr<TNameAccess> TParser::ParseLoopVariable() {
+  auto variable = NewName(ExpectName(), FIsExplicit);
+  FNames.back().IsOfLoop = true;
+  return variable;
+}
+
+TBlock TParser::ParseLoopBody(size_t variable) {
+  const size_t start = FPos;
+  const bool isOuterLeft = std::exchange(FIsLoopLeft, false);
+  ++FForDepth;
+  TBlock body = ParseBlock({"next"});
+  --FForDepth;
+  FNames[variable].IsLeft = std::exchange(FIsLoopLeft, isOuterLeft);
+  FNames[variable].IsExpanded = IsExpandedSince(start, FNames[variable].Access->Name());
+  Expect("next", ExpectedNext);
+  return body;
+}
+
+bool TParser::IsExpandedSince(size_t token, std::string_view variable) const {
+  const std::string reference = "%" + std::string(variable) + "%";
+  return std::any_of(FTokens.begin() + ptrdiff_t(token), FTokens.begin() + ptrdiff_t(FPos),
+                     [&](const TToken& at) { return at.Value.IsText() && Text::Find(at.Value.Text(), reference) != std::string::npos; });
 }
 
 std::unique_ptr<TStatement> TParser::ParseForEach() {
   auto statement = std::make_unique<TForEach>();
   FPos += 2;
-  statement->Variable = NewName(ExpectName(), FIsExplicit);
+  const size_t variable = FNames.size();
+  statement->Variable = ParseLoopVariable();
   Expect("in", ExpectedIn);
   statement->Group = ParseExpression();
-  ++FForDepth;
-  statement->Body = ParseBlock({"next"});
-  --FForDepth;
-  Expect("next", ExpectedNext);
+  statement->Body = ParseLoopBody(variable);
   return statement;
 }
 
@@ -500,6 +537,7 @@ std::unique_ptr<TStatement> TParser::ParseExit() {
   if ((isFor && FForDepth == 0) || (isDo && FDoDepth == 0) || (isProcedure && FProcedure->IsModule) || !(isFor || isDo || isProcedure))
     Fail(InvalidExit);
   ++FPos;
+  FIsLoopLeft |= isFor;
   return std::make_unique<TExit>(isFor ? TFlow::ExitFor : isDo ? TFlow::ExitDo : TFlow::ExitProcedure);
 }
 
@@ -531,7 +569,7 @@ void TParser::ParseErase(TBlock& block) {
 
 std::unique_ptr<TNameAccess> TParser::NewName(std::string name, bool isExplicit) {
   auto access = std::make_unique<TNameAccess>(std::move(name), isExplicit);
-  FNames.emplace_back(access.get(), FProcedure);
+  FNames.push_back({access.get(), FProcedure, FTokens[FPos - 1].Position});
   return access;
 }
 

@@ -16,12 +16,18 @@ class TParser {
   void Bind();
 
   // One expression, as the code of a running procedure would read it.
-  TExpressionRef ParseExpression(std::string_view text, const TProcedure& procedure);
+  TExpressionRef ParseExpression(std::string_view text, const TProcedure& procedure, std::vector<TDoubtfulName>* doubts = nullptr);
   // Code that a running procedure executes, as a part of it or in the global scope. It may declare again what there is.
   const TProcedure& ParseExecuted(std::string_view text, const TProcedure& caller, bool isGlobal);
 
  private:
   struct TNested;
+  struct TUsedName {
+    TNameAccess* Access = nullptr;
+    TProcedure* Procedure = nullptr;
+    TPosition Position;
+    bool IsOfLoop = false, IsLeft = false, IsExpanded = false;
+  };
   enum class TScope { Public, Private, Default };
 
   // Tokens
@@ -80,6 +86,10 @@ class TParser {
   bool TakeBrackets(TExpressionRef& operand, bool isStatement);
   TArguments ParseArguments();
   std::unique_ptr<TNameAccess> NewName(std::string name, bool isExplicit);
+  std::unique_ptr<TNameAccess> ParseLoopVariable();
+  TBlock ParseLoopBody(size_t variable);
+  static void NoteDoubt(const TUsedName& name, bool isDeclared, std::vector<TDoubtfulName>& doubts);
+  bool IsExpandedSince(size_t token, std::string_view variable) const;
 
   TRuntime& FRuntime;
   std::string FUnit;
@@ -91,7 +101,8 @@ class TParser {
   TClassInfo* FClass = nullptr;
   std::vector<size_t> FWiths;  // the slots of the With blocks around the current place
   int FForDepth = 0, FDoDepth = 0, FDepth = 0;
-  std::vector<std::pair<TNameAccess*, TProcedure*>> FNames;
+  bool FIsLoopLeft = false;  // by an Exit For in the innermost one
+  std::vector<TUsedName> FNames;
 };
 
 }  // namespace Brantex::VB

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "Core/Actions/DoubtfulName.h"
 #include "Core/Scripting/VBScript/Lexer.h"
 #include "Platform/Text.h"
 
@@ -82,6 +83,7 @@ struct TProcedure {
   int ResultSlot = -1;    // of a Function or Property Get
   TClassInfo* Class = nullptr;
   TBlock Body;
+  std::vector<TDoubtfulName> Doubts;  // the host judges them before it runs
 
   size_t AddSlot() { return SlotCount = ++DeclaredCount, DeclaredCount - 1; }
 };

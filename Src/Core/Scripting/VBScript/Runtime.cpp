@@ -53,6 +53,8 @@ void TRuntime::Reset(std::stop_token stop) {
     FSlots[i].Own = CopyOf(FStart[i].Value);
   }
   FItems.clear();
+  OnDoubt = nullptr;
+  FJudged.clear();
   Err->Clear();
   RandomSeed = kFirstSeed;
   FStop = std::move(stop);
@@ -88,9 +90,26 @@ void TRuntime::Enter() {
 
 TVariant TRuntime::Run(TFrame& frame) {
   if (static_cast<char*>(__builtin_frame_address(0)) < FStackEnd) Fail(OutOfStackSpace);
+  if (!frame.Procedure.Doubts.empty()) Judge(frame.Procedure);
   RunBlock(frame.Procedure.Body, frame);
   int result = frame.Procedure.ResultSlot;
   return result < 0 ? TVariant() : std::move(frame.Slots[size_t(result)].Own);
+}
+
+void TRuntime::Judge(const TProcedure& procedure) {
+  if (!OnDoubt || FJudged.contains(&procedure)) return;
+  for (const TDoubtfulName& name : procedure.Doubts) {
+    try {
+      OnDoubt(name);
+    } catch (const std::exception& e) {
+      EScriptError error(SyntaxError, e.what(), "VBScript compilation error");
+      error.Unit = procedure.Unit;
+      error.Line = name.Line;
+      error.Column = name.Column;
+      throw error;
+    }
+  }
+  FJudged.insert(&procedure);
 }
 
 TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller,

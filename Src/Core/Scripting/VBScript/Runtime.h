@@ -77,6 +77,10 @@ class TRuntime {
   // False when nobody knows the name. For Put the value is the last argument.
   bool Invoke(std::string_view name, TInvokeKind kind, std::vector<TVariant>& arguments, TVariant& result);
 
+  // Asked about each name before the procedure runs in which it stands. What it raises keeps that from running.
+  std::function<void(const TDoubtfulName&)> OnDoubt;
+  void Judge(const TProcedure& procedure);
+
   // ---- errors
   std::shared_ptr<TErrObject> Err;
   // Raises the exception that is under way again, as an error at this place unless it has one.
@@ -107,6 +111,7 @@ class TRuntime {
   void Clear();
   void ForgetExecuted();
   std::stop_token FStop;
+  std::unordered_set<const TProcedure*> FJudged;
   std::optional<TCompiled> FCompiled;  // the program without what it has executed; none while it has executed nothing
   std::deque<TSlot> FSlots;
   std::vector<TStart> FStart;  // of the first slots

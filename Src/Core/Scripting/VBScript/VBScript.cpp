@@ -37,6 +37,14 @@ void TVBScript::AddItem(std::string_view name, const TVariant& object, bool glob
   FImpl->Runtime.AddItem(name, object, globalMembers);
 }
 
+void TVBScript::OnDoubt(std::function<void(const TDoubtfulName&)> judge) { FImpl->Runtime.OnDoubt = std::move(judge); }
+
+std::vector<TDoubtfulName> TVBScript::Doubts() const {
+  std::vector<TDoubtfulName> doubts;
+  for (const auto& procedure : FImpl->Runtime.Procedures) doubts.insert(doubts.end(), procedure->Doubts.begin(), procedure->Doubts.end());
+  return doubts;
+}
+
 void TVBScript::Compile(std::vector<TVBSource> sources) {
   TParser parser(FImpl->Runtime);
   for (const TVBSource& source : sources) {
@@ -80,9 +88,11 @@ TVariant TVBScript::Call(std::string_view name, std::vector<TVariant>& arguments
 TVariant TVBScript::Evaluate(std::string_view expression) {
   return FImpl->Do({1, 1}, [&](TFrame& frame) {
     if (!FImpl->Expression || FImpl->ExpressionText != expression) {
-      FImpl->Expression = TParser(frame.Runtime).ParseExpression(expression, frame.Procedure);
+      FImpl->Scope.Doubts.clear();
+      FImpl->Expression = TParser(frame.Runtime).ParseExpression(expression, frame.Procedure, &FImpl->Scope.Doubts);
       FImpl->ExpressionText = expression;
     }
+    frame.Runtime.Judge(frame.Procedure);
     const auto held = FImpl->Expression;
     return Take(*held, frame);
   });

@@ -1,10 +1,12 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <stop_token>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Core/Actions/DoubtfulName.h"
 #include "Core/Scripting/ScriptError.h"
 #include "Platform/Variant.h"
 
@@ -29,9 +31,12 @@ class TVBScript {
   ~TVBScript();
 
   void AddItem(std::string_view name, const TVariant& object, bool globalMembers = false);
+  // Asked about each doubtful name before the code runs in which it stands; what it raises is the error of that name.
+  void OnDoubt(std::function<void(const TDoubtfulName&)> judge);
 
   // Puts all sources into one global scope, once. Nothing runs yet.
   void Compile(std::vector<TVBSource> sources);
+  std::vector<TDoubtfulName> Doubts() const;  // in all procedures
   // As after Compile, without items: the program may run again.
   void Reset(std::stop_token stop = {});
   // Runs what stands outside of procedures, source by source.

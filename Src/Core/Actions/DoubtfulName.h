@@ -1,0 +1,20 @@
+#pragma once
+#include <string>
+
+namespace Brantex {
+
+// A name in a script by which its author may have meant one of the project's variables, or not.
+struct TDoubtfulName {
+  enum TKind {
+    OfFunction,
+    OfLoop
+  };  // the language's own function, without arguments; what a loop counts with, though nobody has declared it
+  TKind Kind = OfFunction;
+  std::string Name;         // as it stands there
+  std::string Function;     // as the language writes it
+  bool IsLeft = false;      // the loop ends early, and leaves the one that it was looking for
+  bool IsExpanded = false;  // a text in the loop has %FILE%, which only the project's can be
+  int Line = 0, Column = 0;
+};
+
+}  // namespace Brantex

@@ -154,7 +154,7 @@ const TClass& TMwActionOutputMonitor::Class() {
           .Help("A regular expression says so itself").Needs("matchmode!=mmRegex")
       .Published<&TMwActionOutputMonitor::Behaviour>("Behaviour").Default(TMonitorBehaviour::mbFailIfFound).Caption("What follows from a match")
       .Published<&TMwActionOutputMonitor::VariableName>("VariableName").Caption("Variable")
-          .Help("Gets the matches or their number. Where nothing matches it keeps the value that it has; only their number becomes 0.");
+          .Help("Gets the matches or their number. Of a regular expression the whole match counts, not a group in it: (?<=Version )[0-9.]+ takes the number alone. Where nothing matches it keeps the value that it has; only their number becomes 0.");
   return info;
 }
 

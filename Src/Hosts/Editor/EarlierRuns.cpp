@@ -259,7 +259,10 @@ void TEarlierRuns::AddKeys() {
   add(Qt::Key_F3, this, [this] { GoToMarked(1); });
   add(QKeySequence("Shift+F3"), this, [this] { GoToMarked(-1); });
   add(Qt::Key_F5, this, [this] { Refresh(); });
-  add(Qt::Key_Escape, this, [this] { FSearch->text().isEmpty() ? void(close()) : FSearch->clear(); });
+  add(Qt::Key_Escape, this, [this] {
+    if (QWidget* list = QApplication::activePopupWidget()) return void(list->close());
+    FSearch->text().isEmpty() ? void(close()) : FSearch->clear();
+  });
   add(QKeySequence::Close, this, [this] { close(); });
   add(Qt::Key_Delete, FList, [this] { Delete(); });
   add(Qt::Key_Return, FList, [this] { FLog->setFocus(); });

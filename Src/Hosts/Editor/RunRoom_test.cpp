@@ -173,6 +173,7 @@ action.group
   Editor.Choose("Skip the pause");
   Wait();
   EXPECT_TRUE(State().starts_with("Succeeded")) << State();
+  EXPECT_EQ(status->text(), "") << "half of it beside Succeeded";
 }
 
 }  // namespace

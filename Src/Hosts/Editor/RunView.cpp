@@ -139,6 +139,7 @@ void TRunView::ShowHalt() {
 }
 
 void TRunView::ShowEnd() {
+  FStatus->clear();  // it says how far the run was
   const QString time = QString(" in %1 s").arg(double(FRunTime) / 1000, 0, 'f', 2), errors = Q(FRun.Errors).simplified();
   FIcon->setPixmap((FRun.Result ? Icon("check-circle", kGood) : Icon(FRun.Interrupted ? "stop" : "close-circle", kBad)).pixmap(18));
   FState->setText((FRun.Result        ? "Succeeded"

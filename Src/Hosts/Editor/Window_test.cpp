@@ -31,6 +31,26 @@ TEST(Editor, MakesAProjectFromNothingToAFinishedRun) {
   EXPECT_TRUE(std::filesystem::is_directory(dir.Path / "reports")) << editor.Find<QLabel>("RunState")->text().toStdString();
 }
 
+TEST(Editor, KeepsThePanesAsSomebodyHasDrawnThem) {
+  const auto draw = [](int by) {
+    TTestEditor editor;
+    editor.Window->New();
+    auto* panes = editor.Find<QSplitter>("left");
+    QWidget* handle = panes->handle(1);
+    const int before = panes->sizes()[0];
+    const auto mouse = [&](QEvent::Type type, int y) {
+      const QPointF at(2, y);
+      QMouseEvent event(type, at, handle->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
+      QApplication::sendEvent(handle, &event);
+    };
+    if (by) mouse(QEvent::MouseButtonPress, 0), mouse(QEvent::MouseMove, by), mouse(QEvent::MouseButtonRelease, 0);
+    return std::pair(before, panes->sizes()[0]);
+  };
+  const auto [first, drawn] = draw(-100);
+  EXPECT_NEAR(drawn, first - 100, 5);
+  EXPECT_EQ(draw(100).first, drawn);
+}
+
 // Adds an action as one types it, and its first setting.
 void Add(TTestEditor& editor, const QString& type, const QString& setting) {
   editor.Find<QTreeWidget>("Actions")->setFocus();

@@ -15,6 +15,13 @@ void TPanes::Add(QWidget* pane, int size, bool grows) {
   setSizes(FSizes << size);
 }
 
+void TPanes::KeepSizes(const QString& name) {
+  const QString key = QString("panes/%1-%2").arg(name).arg(count());
+  setObjectName(name);
+  restoreState(QSettings().value(key).toByteArray());
+  connect(this, &QSplitter::splitterMoved, this, [this, key] { QSettings().setValue(key, saveState()); });
+}
+
 TWorkspace::TWorkspace(QMainWindow& window) : Window(window) {
   FileMenu = window.menuBar()->addMenu("&File");
   EditMenu = window.menuBar()->addMenu("&Edit");
@@ -54,6 +61,9 @@ void TWorkspace::Arrange() {
   FTop->Add(Left, 250);
   FTop->Add(middle, 450, true);
   FTop->Add(Pages, 580, true);
+  Left->KeepSizes("left");
+  FTop->KeepSizes("top");
+  Whole->KeepSizes("whole");
   Places->addWidget(Whole);
   Window.setCentralWidget(Places);
   HelpMenu->menuAction()->setVisible(!HelpMenu->isEmpty());

@@ -32,6 +32,7 @@ class TPanes : public QSplitter {
  public:
   explicit TPanes(Qt::Orientation way);
   void Add(QWidget* pane, int size, bool grows = false);  // sizes count beside each other
+  void KeepSizes(const QString& name);                    // as somebody has drawn them, from one editor to the next
 
  private:
   QList<int> FSizes;

@@ -41,6 +41,17 @@ function(corvane_module folder library)
   set_property(GLOBAL APPEND PROPERTY CORVANE_MODULE_FOLDERS ${folder})
 endfunction()
 
+# An assembly of the C# sources in a folder, beside all programs that run projects.
+function(corvane_assembly name folder)
+  file(GLOB files CONFIGURE_DEPENDS ${folder}/*.cs)
+  set(assembly ${CMAKE_BINARY_DIR}/bin/${name})
+  add_custom_command(OUTPUT ${assembly} COMMAND ${MCS} -optimize -warnaserror -out:${assembly} ${ARGN} ${files} DEPENDS ${files} VERBATIM)
+  add_custom_target(${name} DEPENDS ${assembly})
+  file(CREATE_LINK ../bin/${name} ${CMAKE_BINARY_DIR}/tests/${name} SYMBOLIC)
+  add_dependencies(runner ${name})
+  add_dependencies(TestPch ${name})
+endfunction()
+
 set(CORVANE_TEST_OPTIONS $<$<CONFIG:Release>:-O0> $<$<CONFIG:Release>:-U_FORTIFY_SOURCE>)  # they run but once
 
 # One test program for each folder that holds tests; `library` is what they link, with its pages in a folder of pages.

@@ -21,6 +21,7 @@
 #include "Core/ProjectObjects/XMLObject.h"
 #include "Core/Scripting/ActionScriptRunner.h"
 #include "Core/Scripting/CLRHost.h"
+#include "Core/Scripting/DotNet/Classes.h"
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
@@ -96,6 +97,7 @@ void StartCore(TStartFor use) {
   RegisterGeneralOptions();
   RegisterLogOptions();
   RegisterCLROptions();
+  DotNet::RegisterClasses();
   RegisterMetrics();
   RegisterMetricsActions();
   LoadPackages(use == TStartFor::Editor, use == TStartFor::Run);

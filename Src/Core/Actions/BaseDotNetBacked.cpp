@@ -1,7 +1,7 @@
 #include "Core/Actions/BaseDotNetBacked.h"
 
+#include "Core/Actions/Custom/Context.h"
 #include "Core/Actions/Validation.h"
-#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/ErrorReport.h"
 
 namespace Brantex {
@@ -13,14 +13,13 @@ std::shared_ptr<IBackingObjectFactory> factory;
 
 void SetBackingObjectFactory(const std::shared_ptr<IBackingObjectFactory>& value) { factory = value; }
 
-std::shared_ptr<TObject> NewBackingObject(TMwAction& action, const std::string& assembly, const std::string& className) {
+std::shared_ptr<TObject> NewBackingObject(TMwAction& action, const TBackingClass& wanted) {
+  if (!factory) throw EBackingAssemblyLoadException("Failed to load Assembly " + wanted.Assembly);
   try {
-    if (factory && factory->LoadAssembly(assembly)) return factory->CreateObject(assembly, className);
+    return factory->CreateObject(action, wanted);
   } catch (const ECLRException& e) {
-    throw EBackingAssemblyLoadException(e.what());
+    throw EBackingAssemblyLoadException(FailureText(e));
   }
-  action.LogError("Failed to load Assembly " + assembly);
-  return nullptr;
 }
 
 TVariant TMwActionMailboxOpener::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
@@ -56,13 +55,13 @@ TMwDotNetBackedAction::~TMwDotNetBackedAction() {
 // ---- The backing object ----------------------------------------------------------------------------------------------------------------
 
 std::shared_ptr<TObject> TMwDotNetBackedAction::GetActionObject() {
-  if (!FBackingObject) FBackingObject = NewBackingObject(*this, GetBackingAssemblyName(), GetBackingClassName());
+  if (!FBackingObject) FBackingObject = NewBackingObject(*this, {GetBackingAssemblyName(), GetBackingClassName()});
   return FBackingObject;
 }
 
 std::shared_ptr<ICustomAction> TMwDotNetBackedAction::GetCustomAction() {
   auto object = GetActionObject();
-  auto action = Supports<ICustomAction>(object);
+  auto action = FindFace<ICustomAction>(object);
   if (object && !action) throw Exception("Action does not implement the IMwCustomAction interface");
   return action;
 }
@@ -76,15 +75,14 @@ void TMwDotNetBackedAction::NotifyUnloadPending() {
 }
 
 void TMwDotNetBackedAction::CleanUp() {
-  auto cleanup = Supports<ICustomActionDesignTimeCleanup>(FBackingObject);
+  auto cleanup = FindFace<ICustomActionDesignTimeCleanup>(FBackingObject);
   if (cleanup) WithContext([&](const PContext& context) { cleanup->CleanUp(*context); });
 }
 
 void TMwDotNetBackedAction::WithContext(const std::function<void(const PContext&)>& call) {
-  auto info = New<TMwActionInfo>(*this, FPropertyStore);
-  TFinally detach([&] { info->Detach(); });
-  call(std::make_shared<TCustomActionContext>(
-      TCustomActionContext{info, FPropertyStore, GetPropertySetService(), GetProjectObjectService(), GetFileSetService()}));
+  auto context = New<TMwCustomActionContext>(*this, FPropertyStore);
+  TFinally detach([&] { context->Detach(); });
+  call(context);
 }
 
 // ---- A run -----------------------------------------------------------------------------------------------------------------------------
@@ -95,6 +93,8 @@ bool TMwDotNetBackedAction::Execute() {
     WithContext([&](const PContext& context) {
       if (auto object = GetCustomAction()) result = FRunning.Execute(*this, object, context);
     });
+  } catch (const EFailAction&) {
+    throw;
   } catch (const std::exception& e) {
     LogImplementationFailure(*this, e);
   }
@@ -139,7 +139,7 @@ bool TMwDotNetBackedAction::Validate(TMwActionValidationError& error) {
 // ---- Editing ---------------------------------------------------------------------------------------------------------------------------
 
 void TMwDotNetBackedAction::CallDesignTime(const char* event, void (ICustomActionDesignTime::*call)(TCustomActionContext&)) {
-  auto designTime = Supports<ICustomActionDesignTime>(GetActionObject());
+  auto designTime = FindFace<ICustomActionDesignTime>(GetActionObject());
   if (!designTime) return;
   try {
     WithContext([&](const PContext& context) { (*designTime.*call)(*context); });

@@ -6,8 +6,7 @@ namespace Brantex {
 
 // Set before the first project is read. Without one no assembly is found.
 void SetBackingObjectFactory(const std::shared_ptr<IBackingObjectFactory>& value);
-// Null when the assembly has no such class, or when there is no assembly, which the action then logs.
-std::shared_ptr<TObject> NewBackingObject(TMwAction& action, const std::string& assembly, const std::string& className);
+std::shared_ptr<TObject> NewBackingObject(TMwAction& action, const TBackingClass& wanted);  // raises EBackingAssemblyLoadException
 
 // Base of actions whose work is done by an object of another runtime. A descendant names its assembly and class and defines its settings.
 class TMwDotNetBackedAction : public TMwAction,

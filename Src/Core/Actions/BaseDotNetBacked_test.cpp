@@ -41,9 +41,9 @@ struct TBackingObject : TObject, ICustomAction, ICustomActionDesignTime, ICustom
 };
 
 struct TFactory : IBackingObjectFactory {
-  bool LoadAssembly(const std::string& assembly) override { return assembly == "Work"; }
-  std::shared_ptr<TObject> CreateObject(const std::string&, const std::string& className) override {
-    if (className == "Other") return New<TStrings>();
+  std::shared_ptr<TObject> CreateObject(TMwAction&, const TBackingClass& wanted) override {
+    if (wanted.Assembly != "Work") throw EBackingAssemblyLoadException("Failed to load Assembly " + wanted.Assembly);
+    if (wanted.Name == "Other") return New<TStrings>();
     return New<TBackingObject>(Trace);
   }
   std::string Trace;

@@ -39,6 +39,7 @@ class TMwActionMailboxOpener : public TObject, public IDispatch {
 
 class ICustomAction {
  public:
+  static constexpr const char* kFace = "ICustomAction";
   virtual ~ICustomAction() = default;
   virtual bool CanTerminate() = 0;
   virtual bool Execute(TCustomActionContext& context) = 0;
@@ -51,11 +52,13 @@ struct TCustomProgramOptions {
   bool RedirectStdOut = true, RedirectStdErr = true;
   bool LiveCapture = false;  // the output is handed over while the program runs
   bool HideWindow = true, WaitForCompletion = true;
+  bool CapturesAlways = true;  // without live capture, whatever the first two say
 };
 
 // Describes a program, which the action runs, and says what came of it.
 class ICustomExecuteAction {
  public:
+  static constexpr const char* kFace = "ICustomExecuteAction";
   virtual ~ICustomExecuteAction() = default;
   virtual bool Validate(TCustomActionContext& context) = 0;
   virtual std::string GetExecutablePath(TCustomActionContext& context) = 0;  // an expression
@@ -76,6 +79,7 @@ class ICustomExecuteAction {
 // The items of a loop.
 class ICustomIteratorAction {
  public:
+  static constexpr const char* kFace = "ICustomIteratorAction";
   virtual ~ICustomIteratorAction() = default;
   virtual bool Validate(TCustomActionContext& context) = 0;
   virtual bool OnInitialiseIterator(TCustomActionContext& context, const std::shared_ptr<TStrings>& items) = 0;
@@ -87,6 +91,7 @@ class ICustomIteratorAction {
 
 class ICustomActionDesignTime {
  public:
+  static constexpr const char* kFace = "ICustomActionDesignTime";
   virtual ~ICustomActionDesignTime() = default;
   virtual void OnLoaded(TCustomActionContext& context) = 0;
   virtual void OnPropertiesChanged(TCustomActionContext& context) = 0;
@@ -94,12 +99,14 @@ class ICustomActionDesignTime {
 
 class ICustomActionDesignTimeCleanup {
  public:
+  static constexpr const char* kFace = "ICustomActionDesignTimeCleanup";
   virtual ~ICustomActionDesignTimeCleanup() = default;
   virtual void CleanUp(TCustomActionContext& context) = 0;
 };
 
 class ICustomActionRenameVariables {
  public:
+  static constexpr const char* kFace = "ICustomActionRenameVariables";
   virtual ~ICustomActionRenameVariables() = default;
   virtual void RenameVariables(TCustomActionContext& context, const std::shared_ptr<TStrings>& renames) = 0;  // lines old=new
 };
@@ -127,18 +134,33 @@ struct ECLRException : Exception {
       : Exception(message), Source(std::move(source)), StackTrace(std::move(stackTrace)) {}
   std::string Source, StackTrace;
 };
-struct EBackingAssemblyLoadException : Exception {
-  using Exception::Exception;
+struct EBackingAssemblyLoadException : EFailAction {  // there is no runtime, no assembly or no class
+  using EFailAction::EFailAction;
 };
 std::string FailureText(const std::exception& e);                           // with all that the other runtime knows
 void LogImplementationFailure(TMwAction& action, const std::exception& e);  // the same as lines of the action
 
+// An object whose class lies there. Ours has all faces, but its class may have fewer.
+class IBackingObject {
+ public:
+  virtual ~IBackingObject() = default;
+  virtual bool HasFace(const std::string& name) const = 0;
+  virtual bool IsCurrent() = 0;  // false: its runtime has ended, or its class was built anew
+};
+template <class T>
+std::shared_ptr<T> FindFace(const std::shared_ptr<TObject>& object) {
+  const auto backing = Supports<IBackingObject>(object);
+  return backing && !backing->HasFace(T::kFace) ? nullptr : Supports<T>(object);
+}
+
+struct TBackingClass {
+  std::string Assembly, Name;  // the name of the class has no case
+  std::string Folder = {};     // where the assembly is looked for first
+};
 class IBackingObjectFactory {
  public:
   virtual ~IBackingObjectFactory() = default;
-  virtual bool LoadAssembly(const std::string& assembly) = 0;  // false when there is none
-  // Null when the assembly has no such class; its name has no case.
-  virtual std::shared_ptr<TObject> CreateObject(const std::string& assembly, const std::string& className) = 0;
+  virtual std::shared_ptr<TObject> CreateObject(TMwAction& action, const TBackingClass& wanted) = 0;  // raises EBackingAssemblyLoadException
 };
 
 }  // namespace Brantex

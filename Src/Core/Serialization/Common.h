@@ -84,6 +84,7 @@ class ICustomPropertyObject {
   virtual ~ICustomPropertyObject() = default;
   virtual void UpdateProperty(const std::string& name, const std::string& value) = 0;
   virtual bool HasProperty(const std::string& name) const = 0;
+  virtual bool HasPlainProperty(const std::string& name) const { return false; }  // which a file may also name without "as."
   virtual void WriteProperties(ICustomPropertyWriter& writer) = 0;
 };
 

@@ -289,10 +289,11 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_view name, TSaidProperties& said) {
   std::string value;
   if (!ReadPropertyValue(name, value)) return false;
+  const auto custom = dynamic_cast<ICustomPropertyObject*>(&object);
   if (Text::StartsWith(name, "as.")) {
     const std::string_view written = name;
     name.remove_prefix(3);
-    if (auto custom = dynamic_cast<ICustomPropertyObject*>(&object)) {
+    if (custom) {
       said.Add(written, value, nullptr);
       std::string own = Text::Lower(name);
       if (custom->HasProperty(own)) custom->UpdateProperty(own, value);
@@ -301,6 +302,10 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
     }
   }
   const TProperty* property = FindWritableProperty(object, name);
+  if (!property && custom && custom->HasPlainProperty(std::string(name))) {
+    said.Add("as." + std::string(name), value, nullptr);
+    return custom->UpdateProperty(Text::Lower(name), value), true;
+  }
   said.Add(name, value, property);
   if (!property && &object.ClassType() == &TSerializableObject::Class() && Text::Same(name, "CustomActionName"))
     TReadingProblems::NameUnknownType(value);

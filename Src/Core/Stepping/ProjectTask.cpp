@@ -9,6 +9,7 @@
 #include "Core/Messaging/Messages.h"
 #include "Core/Project/Info.h"
 #include "Core/Project/Proxy.h"
+#include "Core/Scripting/DotNet/Classes.h"
 #include "Core/Stepping/DependencyRunner.h"
 #include "Core/Actions/Target.h"
 #include "Core/Utils/SystemInfo.h"
@@ -86,6 +87,7 @@ PAction TProjectTask::GetFirstAction() const {
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
 
 TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode) {
+  const DotNet::TRunOfClasses classes;
   TRunOutcome outcome;
   if (auto own = Supports<TStepper>(stepper)) {
     own->Warnings = Warnings;

@@ -222,7 +222,7 @@ void TMwBaseUserAction::Loaded() {
   TMwAction::Loaded();
   if (!FDefinition || GetObjectStates().Has(TObjectState::osCopying)) return;
   try {
-    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
+    if (auto work = FindFace<ICustomActionDesignTime>(GetDesignTimeObject()))
       WithContext([&](const PContext& context) { work->OnLoaded(*context); });
   } catch (const std::exception& e) {
     ReportGlobalError("Error occured in OnLoaded action event of \"" + GetDescription() + "\":\r\n" + FailureText(e));
@@ -233,7 +233,7 @@ void TMwBaseUserAction::Updated() {
   TMwAction::Updated();
   if (!FDefinition) throw Exception("[PropertiesChanged] Action Definition Missing for this Action!");
   try {
-    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
+    if (auto work = FindFace<ICustomActionDesignTime>(GetDesignTimeObject()))
       WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
   } catch (const std::exception& e) {
     throw Exception("Error calling OnPropertiesChanged : " + FailureText(e));
@@ -243,7 +243,7 @@ void TMwBaseUserAction::Updated() {
 void TMwBaseUserAction::RenameVariableReference(const TStrings& renames) {
   if (!FDefinition) return;
   try {
-    auto work = Supports<ICustomActionRenameVariables>(GetDesignTimeObject());
+    auto work = FindFace<ICustomActionRenameVariables>(GetDesignTimeObject());
     if (work) WithContext([&](const PContext& context) { work->RenameVariables(*context, New<TStrings>(renames.Lines())); });
   } catch (const std::exception& e) {
     ReportGlobalError("Error occured in OnRenameVariables action event of \"" + GetDescription() + "\":\r\n" + FailureText(e));
@@ -269,7 +269,7 @@ bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
 
 template <class T>
 static std::shared_ptr<T> FaceOf(const std::shared_ptr<TObject>& implementation, const char* name) {
-  auto face = Supports<T>(implementation);
+  auto face = FindFace<T>(implementation);
   if (!face) throw Exception(std::string("Action does not implement the ") + name + " interface");
   return face;
 }
@@ -283,9 +283,19 @@ bool TMwBaseUserAction::ValidateImplementation(TCustomActionContext& context) {
   return FaceOf<ICustomAction>(implementation, "IMwCustomAction")->Validate(context);
 }
 
+bool TMwBaseUserAction::MayBegin(TCustomActionContext& context) {
+  if (!ValidatesInRuns() || FLoop.Initialised) return true;
+  TMwActionValidationError error;
+  FValidationErrors = &error;
+  TFinally done([this] { FValidationErrors = nullptr; });
+  const bool isValid = ValidateImplementation(context);
+  for (std::string& line : error.Errors) LogError(line.replace(line.find('='), 1, ": "));
+  return isValid;
+}
+
 bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
   const auto implementation = GetWorkObject();
-  if (!implementation) return false;
+  if (!implementation || !MayBegin(*context)) return false;
   if (Is(TMwUserActionBaseType::ExecuteProgramAction))
     return RunProgram(*FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction"), *context);
   if (IsLoopAction()) return RunIteration(*FaceOf<ICustomIteratorAction>(implementation, "ICustomIteratorAction"), *context);
@@ -348,7 +358,7 @@ bool TMwBaseUserAction::Execute() {
   } catch (const ECLRException& e) {
     LogImplementationFailure(*this, e);
   } catch (const std::exception& e) {
-    LogError(std::string("Error executing action : ") + e.what());
+    LogError(GetExecutionFailure() + " : " + e.what());
   }
   if (!result && GetErrorCount() == errors && !IsEnding() && !IsLoopAction())  // a loop has said why it can't begin anew
     LogError("The action failed and gave no reason. A script that succeeds answers true.");
@@ -406,7 +416,7 @@ bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionCont
   process->RedirectStdOut = options.RedirectStdOut;
   process->RedirectStdErr = options.RedirectStdErr;
   try {
-    return RunProcess(work, context, *process, options.LiveCapture);
+    return RunProcess(work, context, *process, options);
   } catch (const std::exception& e) {
     LogError(std::string("Error executing program : ") + e.what());
     return false;
@@ -426,16 +436,18 @@ struct TLiveOutput : IStdIOCallback {
 
 }  // namespace
 
-bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionContext& context, TMwProcess& process, bool isLive) {
+bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionContext& context, TMwProcess& process,
+                                   const TCustomProgramOptions& options) {
   TLiveOutput live(work, context);
-  if (!process.WaitForCompletion) {
+  if (options.CapturesAlways && !options.LiveCapture) process.RedirectStdOut = process.RedirectStdErr = true;
+  const bool isCaptured = process.RedirectStdOut || process.RedirectStdErr;
+  if (!process.WaitForCompletion || (!options.LiveCapture && !isCaptured)) {
     process.Execute();
-  } else if (isLive) {
+  } else if (options.LiveCapture) {
     process.CallBack = &live;
     process.Execute();
   } else {
     TStrings output;
-    process.RedirectStdOut = process.RedirectStdErr = true;
     process.Execute(output);
     if (!IsEnding()) work.OnStdOut(context, output.GetText());
     else if (!output.Empty()) LogInfo(output.GetText());  // no script runs any more

@@ -76,11 +76,15 @@ class TMwBaseUserAction : public TMwAction,
   // What does the work: an object with the face that the kind of the action asks for. Null when it can't be had, which was logged then.
   virtual std::shared_ptr<TObject> GetWorkObject() = 0;
   virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }        // hears of loading and editing; may be null
-  virtual std::string GetValidationFailure() const { return "Error Validating action :"; }  // what stands before the message
+  virtual std::string GetExecutionFailure() const { return "Error executing action"; }  // what stands before the message
+  virtual bool ValidatesInRuns() const { return false; }  // what its implementation refuses fails then before it begins
+  virtual std::string GetValidationFailure() const { return "Error Validating action :"; }
   virtual void ActionDefChanged() {}  // another definition, or the same one of a package that was loaded again
 
   bool Is(TMwUserActionBaseType type) const { return FDefinition && FDefinition->BaseType == type; }
   void LogCustomProperties() override;
+  using PContext = std::shared_ptr<TCustomActionContext>;
+  void WithContext(const std::function<void(const PContext&)>& call);
 
   PMwUserActionDef FDefinition;
   std::shared_ptr<const TMwUserActionPackageDef> FPackage;
@@ -97,13 +101,12 @@ class TMwBaseUserAction : public TMwAction,
   std::shared_ptr<TMwUserOptionsObject> PackageOptions() const;  // the settings that the package brings; null when there are none
   void KeepSecrets();
 
-  using PContext = std::shared_ptr<TCustomActionContext>;
-  void WithContext(const std::function<void(const PContext&)>& call);
   bool ExecuteImplementation(const PContext& context);
   bool ValidateImplementation(TCustomActionContext& context);
+  bool MayBegin(TCustomActionContext& context);
 
   bool RunProgram(ICustomExecuteAction& work, TCustomActionContext& context);
-  bool RunProcess(ICustomExecuteAction& work, TCustomActionContext& context, TMwProcess& process, bool isLive);
+  bool RunProcess(ICustomExecuteAction& work, TCustomActionContext& context, TMwProcess& process, const TCustomProgramOptions& options);
   std::unique_ptr<TMwProcess> NewActionProcess();  // with the action's user, time limit, code page and terminate event
 
   bool RunIteration(ICustomIteratorAction& work, TCustomActionContext& context);

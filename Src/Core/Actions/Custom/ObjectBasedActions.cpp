@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/BaseDotNetBacked.h"
+#include "Core/Utils/Path.h"
 
 namespace Brantex {
 
@@ -22,9 +23,29 @@ const TClass& TMwComBasedAction::Class() {
   return info;
 }
 
+TMwDotNetCustomAction::~TMwDotNetCustomAction() { LetGo(); }
+
 std::shared_ptr<TObject> TMwDotNetCustomAction::GetWorkObject() {
-  if (!FObject) FObject = NewBackingObject(*this, FDefinition->Assembly, FDefinition->ProgID);
+  if (const auto known = Supports<IBackingObject>(FObject); known && !known->IsCurrent()) LetGo();
+  if (!FObject) FObject = NewBackingObject(*this, {FDefinition->Assembly, FDefinition->ProgID, TPathUtils::GetParentDir(FPackage->FileName)});
   return FObject;
+}
+
+std::shared_ptr<TObject> TMwDotNetCustomAction::GetDesignTimeObject() {
+  try {
+    return GetWorkObject();
+  } catch (const EBackingAssemblyLoadException&) {
+    return nullptr;  // a run says so, and whoever checks the project
+  }
+}
+
+void TMwDotNetCustomAction::LetGo() {
+  try {
+    if (auto work = FindFace<ICustomActionDesignTimeCleanup>(FObject)) WithContext([&](const PContext& context) { work->CleanUp(*context); });
+  } catch (const std::exception&) {
+    // Nobody is left to hear of it.
+  }
+  FObject = nullptr;
 }
 
 TVariant TMwDotNetCustomAction::InvokeAssemblyMethod(const std::string& name, const TVariant& argument) {

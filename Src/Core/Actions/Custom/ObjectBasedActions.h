@@ -12,7 +12,7 @@ class TMwComBasedAction : public TMwBaseUserAction {
  protected:
   std::shared_ptr<TObject> GetWorkObject() override;
   std::shared_ptr<TObject> GetDesignTimeObject() override { return nullptr; }
-  std::string GetValidationFailure() const override { return "Error executing action"; }
+  std::string GetValidationFailure() const override { return GetExecutionFailure(); }
 };
 
 // A custom action whose work a class of an assembly does. One object serves all calls of the action. Without a runtime for assemblies the
@@ -20,12 +20,19 @@ class TMwComBasedAction : public TMwBaseUserAction {
 class TMwDotNetCustomAction : public TMwBaseUserAction {
  public:
   CORVANE_CLASS(TMwDotNetCustomAction)
+  ~TMwDotNetCustomAction() override;
+  bool HasPlainProperty(const std::string& name) const override { return FDefinition && HasProperty(name); }
 
  protected:
+  std::string GetExecutionFailure() const override { return "Error executing Action"; }
+  std::string GetValidationFailure() const override { return GetExecutionFailure(); }
+  bool ValidatesInRuns() const override { return true; }
   std::shared_ptr<TObject> GetWorkObject() override;
-  void ActionDefChanged() override { FObject = nullptr; }
+  std::shared_ptr<TObject> GetDesignTimeObject() override;
+  void ActionDefChanged() override { LetGo(); }
 
  private:
+  void LetGo();
   TVariant InvokeAssemblyMethod(const std::string& name, const TVariant& argument);
   std::shared_ptr<TObject> FObject;
 };

@@ -20,11 +20,11 @@ void TRunThread::Serve(const std::stop_token& stop) {
 void TRunThread::Leave() {
   FCalls.Close();
   FCalls.Clear();
-  std::unordered_map<int, std::shared_ptr<TObject>> objects;
+  TKeptObjects objects;
   std::vector<std::shared_ptr<TObject>> dropped;
   std::lock_guard lock(FLock);
   FHasLeft = true;
-  objects.swap(FObjects);
+  objects.Swap(FObjects);
   dropped.swap(FDropped);
 }
 
@@ -42,23 +42,17 @@ void TRunThread::Call(std::function<void()> function) {
 
 int TRunThread::Keep(std::shared_ptr<TObject> object) {
   std::lock_guard lock(FLock);
-  if (!FHasLeft) FObjects.emplace(++FLastNumber, std::move(object));
-  return FLastNumber;
+  return FHasLeft ? 0 : FObjects.Keep(std::move(object));
 }
 
 std::shared_ptr<TObject> TRunThread::Find(int number) {
   std::lock_guard lock(FLock);
-  auto object = FObjects.find(number);
-  if (object == FObjects.end()) throw HasEnded();
-  return object->second;
+  return FObjects.Find(number);
 }
 
 void TRunThread::Drop(int number) {
   std::lock_guard lock(FLock);
-  auto object = FObjects.find(number);
-  if (object == FObjects.end()) return;
-  FDropped.push_back(std::move(object->second));
-  FObjects.erase(object);
+  if (auto object = FObjects.Drop(number)) FDropped.push_back(std::move(object));
 }
 
 }  // namespace Brantex::Python

@@ -3,8 +3,8 @@
 
 #include <future>
 
+#include "Core/Scripting/KeptObjects.h"
 #include "Platform/Threads.h"
-#include "Platform/Variant.h"
 
 namespace Brantex::Python {
 
@@ -28,8 +28,7 @@ class TRunThread {
   TMessageQueue<std::packaged_task<void()>> FCalls;
   std::mutex FLock;  // guards the rest
   bool FHasLeft = false;
-  int FLastNumber = 0;
-  std::unordered_map<int, std::shared_ptr<TObject>> FObjects;
+  TKeptObjects FObjects;
   std::vector<std::shared_ptr<TObject>> FDropped;  // until the run's thread has time to free them
 };
 

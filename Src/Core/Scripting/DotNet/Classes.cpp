@@ -1,0 +1,232 @@
+#include "Core/Scripting/DotNet/Classes.h"
+
+#include "Core/Actions/ActionLog.h"
+#include "Core/Actions/BaseDotNetBacked.h"
+#include "Core/Actions/Custom/Context.h"
+#include "Core/Process/CommandLine.h"
+#include "Core/Scripting/CLRHost.h"
+#include "Core/Scripting/DotNet/Host.h"
+#include "Core/Scripting/DotNetFrameWork.h"
+#include "Core/Utils/Path.h"
+#include "Core/Variables/ScriptValues.h"
+
+namespace Brantex::DotNet {
+namespace {
+
+constexpr int kDesignTime = 30000;  // milliseconds for a class that no run waits for
+using PHost = std::shared_ptr<THost>;
+using TContext = TCustomActionContext;
+
+// The one in which new objects are made. It ends with the last object that needs it.
+class THosts {
+ public:
+  PHost Current() {
+    std::lock_guard lock(FLock);
+    PHost host = FCurrent.lock();
+    if (!host || host->HasEnded()) FCurrent = host = std::make_shared<THost>();
+    return host;
+  }
+  bool IsCurrent(const PHost& host) {
+    std::lock_guard lock(FLock);
+    return FCurrent.lock() == host && !host->HasEnded();
+  }
+
+  void BeginRun() {
+    Renew();
+    std::lock_guard lock(FLock);
+    ++FRuns;
+  }
+  void EndRun() {
+    const auto options = CLROptions();
+    const bool mustForget = options && options->UseCustomAppDomain && options->UnloadOnBuildEnd;
+    std::lock_guard lock(FLock);
+    if (--FRuns == 0 && mustForget) FCurrent.reset();
+  }
+  // Where no run works: what was built anew is taken from now on.
+  void Renew() {
+    std::unique_lock lock(FLock);
+    const PHost host = FCurrent.lock();
+    if (!host || host->HasEnded() || FRuns > 0) return;
+    if (const auto options = CLROptions(); options && !options->UseCustomAppDomain) return;
+    lock.unlock();
+    TCall call{.Method = "HasChanged", .Limit = kDesignTime};
+    if (!host->Call(call).ToBool()) return;
+    lock.lock();
+    if (FRuns == 0 && FCurrent.lock() == host) FCurrent.reset();
+  }
+
+ private:
+  std::mutex FLock;
+  std::weak_ptr<THost> FCurrent;
+  int FRuns = 0;
+};
+
+THosts& Hosts() {
+  static auto* hosts = new THosts;
+  return *hosts;
+}
+
+// ---- An object of a class --------------------------------------------------------------------------------------------------------------
+
+class TClassObject : public TObject,
+                     public IDispatch,
+                     public IBackingObject,
+                     public ICustomAction,
+                     public ICustomExecuteAction,
+                     public ICustomIteratorAction,
+                     public ICustomActionDesignTime,
+                     public ICustomActionDesignTimeCleanup,
+                     public ICustomActionRenameVariables {
+ public:
+  TClassObject(TMwAction& action, PHost host, int number, std::set<std::string> faces)
+      : FAction(action), FHost(std::move(host)), FNumber(number), FFaces(std::move(faces)) {}
+  ~TClassObject() override { FHost->Forget(FNumber); }
+
+  bool HasFace(const std::string& name) const override { return FFaces.contains(name); }
+  bool IsCurrent() override {
+    Hosts().Renew();
+    return Hosts().IsCurrent(FHost);
+  }
+
+  bool CanTerminate() override { return FCanTerminate = Ask("ICustomAction", "get_CanTerminate").ToBool(); }
+  bool Execute(TContext& context) override {
+    TCall call{.Face = "ICustomAction", .Method = "Execute", .MayEndByForce = FCanTerminate, .Number = FHost->NextNumber()};
+    FExecuting = call.Number;
+    TFinally done([this] { FExecuting = 0; });
+    if (FAction.GetTerminated()) return false;  // who asked for that didn't know the number
+    return Do(call, &context).ToBool();
+  }
+  void Terminate(TContext&) override { FHost->Terminate(FExecuting); }
+
+  bool Validate(TContext& context) override {
+    for (const char* face : {ICustomAction::kFace, ICustomExecuteAction::kFace, ICustomIteratorAction::kFace}) {
+      if (HasFace(face)) return Ask(face, "Validate", &context).ToBool();
+    }
+    return false;
+  }
+
+  std::string GetExecutablePath(TContext& context) override {
+    const std::string path = AskProgram("GetExecutablePath", context).ToText();
+    return Text::IsBlank(path) ? throw EFailAction("Executable Path not set") : path;
+  }
+  std::string GetStartDir(TContext& context) override { return AskProgram("GetStartDir", context).ToText(); }
+  bool GetCommandLine(TContext& context, const std::shared_ptr<TCommandLine>& commandLine) override {
+    return AskProgram("GetCommandLine", context, {commandLine}).ToBool();
+  }
+  bool BeforeExecute(TContext& context, const std::shared_ptr<TCommandLine>& commandLine, TCustomProgramOptions& options) override {
+    TCall call{.Face = ICustomExecuteAction::kFace, .Method = "BeforeExecute"};
+    call.Arguments = {commandLine, true, false, false, true, true};
+    const bool mayContinue = Do(call, &context).ToBool();
+    bool* const flags[] = {&options.RedirectStdOut, &options.RedirectStdErr, &options.LiveCapture, &options.HideWindow, &options.WaitForCompletion};
+    for (size_t i = 0; i < std::min(call.Flags.size(), std::size(flags)); ++i) *flags[i] = call.Flags[i];
+    options.CapturesAlways = false;
+    FIsLive = options.LiveCapture;
+    return mayContinue;
+  }
+  bool OnInterpretResult(TContext& context, int result) override { return AskProgram("OnInterpretResult", context, {result}).ToBool(); }
+  bool OnSuccess(TContext& context, int result) override { return AskProgram("OnSuccess", context, {result}).ToBool(); }
+  bool OnFailure(TContext& context, int result) override { return AskProgram("OnFailure", context, {result}).ToBool(); }
+  void OnStdOut(TContext& context, const std::string& text) override {
+    if (FIsLive || !text.empty()) AskProgram("OnStdOut", context, {text});
+  }
+  void OnStdErr(TContext& context, const std::string& text) override { AskProgram("OnStdErr", context, {text}); }
+
+  bool OnInitialiseIterator(TContext& context, const std::shared_ptr<TStrings>& items) override {
+    return Ask(ICustomIteratorAction::kFace, "OnInitialiseIterator", &context, {items}).ToBool();
+  }
+  TVariant OnGetCurrentValue(TContext& context, const std::shared_ptr<TStrings>& items, int iteration) override {
+    return Ask(ICustomIteratorAction::kFace, "OnGetCurrentValue", &context, {items, iteration});
+  }
+  bool IsVariableCompulsory(TContext& context) override { return Ask(ICustomIteratorAction::kFace, "IsVariableCompulsory", &context).ToBool(); }
+
+  void OnLoaded(TContext& context) override { Ask(ICustomActionDesignTime::kFace, "OnLoaded", &context); }
+  void OnPropertiesChanged(TContext& context) override { Ask(ICustomActionDesignTime::kFace, "OnPropertiesChanged", &context); }
+  void CleanUp(TContext& context) override { Ask(ICustomActionDesignTimeCleanup::kFace, "Cleanup", &context); }
+  void RenameVariables(TContext& context, const std::shared_ptr<TStrings>& renames) override {
+    Ask(ICustomActionRenameVariables::kFace, "RenameVariables", &context, {renames});
+  }
+
+  // All public methods of the class can be called by name; whether there is one only the call tells.
+  int GetIDOfName(std::string_view name) override {
+    FMethods.emplace_back(name);
+    return int(FMethods.size()) - 1;
+  }
+  TVariant Invoke(int id, TInvokeKind, std::vector<TVariant>& arguments) override { return Ask("", FMethods.at(size_t(id)), nullptr, arguments); }
+  TMemberKind MemberKind(int) override { return TMemberKind::Method; }
+
+ private:
+  TVariant AskProgram(const char* method, TContext& context, std::vector<TVariant> arguments = {}) {
+    return Ask(ICustomExecuteAction::kFace, method, &context, std::move(arguments));
+  }
+  TVariant Ask(const char* face, const std::string& method, TContext* context = nullptr, std::vector<TVariant> arguments = {}) {
+    TCall call{.Face = face, .Method = method, .Arguments = std::move(arguments)};
+    return Do(call, context);
+  }
+
+  // Nothing after a stop.
+  TVariant Do(TCall& call, TContext* context) {
+    const TScriptTexts texts([this](const std::string& text) { FAction.ActionLog().WarnOnce(text, text); });
+    if (context) {
+      call.Arguments.insert(call.Arguments.begin(), static_cast<TMwCustomActionContext&>(*context).shared_from_this());
+      for (int i = 0; i < context->Properties->Count(); ++i) {
+        if (const TVariant& value = context->Properties->Item(i).Value; value.IsText()) TScriptTexts::AddSource(value.Text());
+      }
+    }
+    call.Instance = FNumber;
+    if (const auto running = FAction.GetActionContext()) call.Stop = running->GetStopToken();
+    else call.Limit = kDesignTime;
+    try {
+      return FHost->Call(call);
+    } catch (const EStopped&) {
+      return {};
+    }
+  }
+
+  TMwAction& FAction;  // which owns this
+  const PHost FHost;
+  const int FNumber;
+  const std::set<std::string> FFaces;
+  bool FCanTerminate = false, FIsLive = false;
+  std::atomic<int> FExecuting = 0;
+  std::vector<std::string> FMethods;
+};
+
+// ---- Where assemblies are found --------------------------------------------------------------------------------------------------------
+
+class TClassFactory : public IBackingObjectFactory {
+ public:
+  std::shared_ptr<TObject> CreateObject(TMwAction& action, const TBackingClass& wanted) override {
+    const std::string failure = "Failed to load Assembly " + wanted.Assembly;
+    Hosts().Renew();
+    PHost host;
+    try {
+      host = Hosts().Current();
+    } catch (const std::exception& e) {
+      throw EBackingAssemblyLoadException(failure + ": " + e.what());
+    }
+    std::vector<TVariant> folders;
+    if (!wanted.Folder.empty()) folders.push_back(wanted.Folder);
+    folders.push_back(AssembliesFolder());
+    TCall call{.Method = "Create", .Arguments = {TVariant::Array(folders), wanted.Assembly, wanted.Name}, .Limit = kDesignTime};
+    const TVariant answer = host->Call(call);
+    std::set<std::string> faces;
+    const std::vector<TVariant>& parts = answer.ToArray()->Items;
+    for (size_t i = 1; i < parts.size(); ++i) faces.insert(parts[i].ToText());
+    return New<TClassObject>(action, host, parts.at(0).ToInt(), std::move(faces));
+  }
+
+ private:
+  static std::string AssembliesFolder() {
+    const auto framework = DotNetFrameWorkInfoService().GetFrameWorkByVersion("v4.0");
+    return TPathUtils::GetAppPath() + "ActionDefs/Assemblies/" + (framework ? framework->GetCustomActionDirectory() : "4.0");
+  }
+};
+
+}  // namespace
+
+void RegisterClasses() { SetBackingObjectFactory(std::make_shared<TClassFactory>()); }
+
+TRunOfClasses::TRunOfClasses() { Hosts().BeginRun(); }
+TRunOfClasses::~TRunOfClasses() { Hosts().EndRun(); }
+
+}  // namespace Brantex::DotNet

@@ -1,0 +1,60 @@
+#pragma once
+#include <atomic>
+#include <future>
+
+#include "Core/Scripting/KeptObjects.h"
+#include "Platform/FileHandle.h"
+#include "Platform/StopScope.h"
+#include "Platform/Threads.h"
+
+namespace Brantex::DotNet {
+
+class TMessage;
+
+// What the run asks of a class.
+struct TCall {
+  int Instance = 0;  // 0: the program itself, for what isn't the work of a class
+  std::string Face, Method;
+  std::vector<TVariant> Arguments = {};
+  std::stop_token Stop = {};   // then the call ends by force, a little later
+  int Limit = kForever;        // milliseconds, after which it ends so, too
+  bool MayEndByForce = true;
+  int Number = 0;  // of NextNumber, if somebody else must know it
+  std::vector<bool> Flags = {};        // what it leaves in those of the arguments that are Booleans
+};
+
+// The program in which the classes of assemblies work. There is no .NET inside of ours: it would take signals and the ends of programs for itself, and
+// where it crashes only its actions fail. Each thread that calls a class has a channel of its own and makes all that the class asks for meanwhile.
+class THost {
+ public:
+  THost();  // raises when there is no runtime
+  ~THost();  // ends it, with all that its classes have started
+  THost(const THost&) = delete;
+  bool HasEnded() const { return FHasEnded.IsSet(); }
+
+  int NextNumber() { return ++FLastCall; }
+  // Raises ECLRException for an exception of the class, EStopped after a stop.
+  TVariant Call(TCall& call);
+  // These three wait for nothing.
+  void Terminate(int number) { Order('T', number); }  // calls the method of that name beside a call that works
+  void Forget(int instance) { Order('F', instance); }
+  void Kill() { FMustKill.Set(); }
+
+ private:
+  class TChannel;
+  std::unique_ptr<TChannel> NewChannel();
+  void Order(char letter, int number, int handle = -1);
+  void Watch(std::promise<void>& started, TFileHandle orders);
+  void ReadOutput(int output);
+  std::string WhyEnded();
+
+  TFileHandle FOrders;
+  std::atomic<int> FLastCall = 0;
+  TEvent FMustEnd{TEvent::ManualReset}, FMustKill{TEvent::ManualReset}, FHasEnded{TEvent::ManualReset};
+  std::mutex FLock;  // guards the next two
+  std::vector<std::unique_ptr<TChannel>> FIdle;
+  std::string FSaid;  // the last that it has printed
+  std::jthread FWatch;
+};
+
+}  // namespace Brantex::DotNet

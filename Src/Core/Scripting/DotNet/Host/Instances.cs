@@ -1,0 +1,148 @@
+using System;
+using System.Collections.Generic;
+using System.IO;
+using System.Linq;
+using System.Reflection;
+using System.Text.RegularExpressions;
+using Corvane.CustomActions;
+
+namespace Corvane.Host {
+
+  // The objects of classes that do the work of actions, by number.
+  static class Instances {
+    static readonly Dictionary<int, object> all = new Dictionary<int, object>();
+    static int last;
+
+    internal static object Find(int number) {
+      lock (all) return all[number];
+    }
+    internal static void Forget(int number) {
+      lock (all) all.Remove(number);
+    }
+
+    // `face`: an interface of ours; empty: whatever public method the class has. No instance: what the run asks of this program itself.
+    internal static object Invoke(object instance, string face, string method, object[] arguments) {
+      if (instance != null && face == "") {
+        const BindingFlags any = BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.Instance;
+        return instance.GetType().InvokeMember(method, any, null, instance, arguments);
+      }
+      Type type = instance == null ? typeof(Instances) : typeof(ICustomAction).Assembly.GetType("Corvane.CustomActions." + face);
+      return type.GetMethod(method).Invoke(instance, arguments);
+    }
+
+    // Its number, then the faces that it has. Null: the assembly has no such class.
+    public static object[] Create(object[] folders, string assembly, string name) {
+      Assembly found = Assemblies.Load(folders.Cast<string>(), assembly);
+      Type type = found.GetType(name, false, true);
+      if (type == null) throw new LoadFailure(found.GetName().Name + " has no class " + name + Others(found));
+      object instance = Activator.CreateInstance(type);
+      lock (all) all[++last] = instance;
+      var faces = type.GetInterfaces().Where(face => face.Assembly == typeof(ICustomAction).Assembly).Select(face => face.Name);
+      return new object[] { last }.Concat(faces).ToArray();
+    }
+
+    static string Others(Assembly assembly) {
+      string[] names = assembly.GetExportedTypes().Where(type => type.IsClass && !type.IsAbstract).Select(type => type.FullName).Take(10).ToArray();
+      return names.Length == 0 ? "" : ", but " + string.Join(", ", names);
+    }
+
+    public static bool HasChanged() { return Assemblies.HaveChanged(); }
+  }
+
+  // Assemblies are loaded from copies in memory: whoever builds one anew finds its file free.
+  static class Assemblies {
+    struct Origin {
+      internal string Path;
+      internal DateTime Time;
+      internal long Size;
+    }
+    static readonly Dictionary<Assembly, Origin> loaded = new Dictionary<Assembly, Origin>();
+
+    internal static Assembly Load(IEnumerable<string> folders, string name) {
+      bool isFullName = name.Contains(",");
+      string file = isFullName ? new AssemblyName(name).Name : Regex.Replace(name, @"\.(dll|exe)$", "", RegexOptions.IgnoreCase);
+      string path = folders.Select(folder => FindFile(folder, file)).FirstOrDefault(p => p != null);
+      if (path != null) return LoadFile(path);
+      try {
+        return Assembly.Load(isFullName ? name : file);
+      } catch (FileNotFoundException) {
+        throw new LoadFailure("There is no " + file + ".dll in " + string.Join(" nor in ", folders));
+      }
+    }
+
+    static string FindFile(string folder, string name) {
+      if (!Directory.Exists(folder)) return null;
+      foreach (string extension in new[] { ".dll", ".exe" }) {
+        string path = Path.Combine(folder, name + extension);
+        if (File.Exists(path)) return path;
+        path = Directory.EnumerateFiles(folder).FirstOrDefault(p => string.Equals(Path.GetFileName(p), name + extension, StringComparison.OrdinalIgnoreCase));
+        if (path != null) return path;
+      }
+      return null;
+    }
+
+    static Assembly LoadFile(string path) {
+      lock (loaded) {
+        foreach (var known in loaded) {
+          if (known.Value.Path == path) return known.Key;
+        }
+        var origin = OriginOf(path);
+        string symbols = Path.ChangeExtension(path, ".pdb");
+        Assembly assembly = Assembly.Load(File.ReadAllBytes(path), File.Exists(symbols) ? File.ReadAllBytes(symbols) : null);
+        loaded[assembly] = origin;
+        return assembly;
+      }
+    }
+
+    static Origin OriginOf(string path) {
+      var file = new FileInfo(path);
+      return new Origin { Path = path, Time = file.LastWriteTimeUtc, Size = file.Exists ? file.Length : -1 };
+    }
+
+    internal static bool HaveChanged() {
+      lock (loaded) return loaded.Values.Any(origin => !OriginOf(origin.Path).Equals(origin));
+    }
+
+    // What an assembly refers to lies beside it.
+    internal static Assembly Resolve(object sender, ResolveEventArgs wanted) {
+      string name = new AssemblyName(wanted.Name).Name;
+      string[] folders;
+      lock (loaded) {
+        Origin origin;
+        bool isKnown = wanted.RequestingAssembly != null && loaded.TryGetValue(wanted.RequestingAssembly, out origin);
+        folders = (isKnown ? new[] { loaded[wanted.RequestingAssembly] } : loaded.Values.ToArray()).Select(o => Path.GetDirectoryName(o.Path)).Distinct().ToArray();
+      }
+      string path = folders.Select(folder => FindFile(folder, name)).FirstOrDefault(p => p != null);
+      return path == null ? null : LoadFile(path);
+    }
+  }
+
+  // An assembly or a class that can't be had.
+  class LoadFailure : Exception {
+    internal LoadFailure(string message) : base(message) {}
+  }
+
+  // What the run hears of an exception.
+  static class Failure {
+    internal static Message Of(Exception e) {
+      while (e is TargetInvocationException && e.InnerException != null) e = e.InnerException;
+      var texts = new List<string>();
+      var traces = new List<string>();
+      for (Exception each = e; each != null; each = each.InnerException) {
+        texts.Add(e is LoadFailure ? each.Message : each.GetType() + ": " + each.Message);
+        if (each.StackTrace != null) traces.Add(Readable(each.StackTrace));
+      }
+      var failure = new Message('X');
+      failure.Write(string.Join("\r\n", texts));
+      failure.Write(e.Source);
+      failure.Write(e is LoadFailure ? "" : string.Join("\r\n", traces));
+      return failure;
+    }
+
+    // Without the calls that led from here to the class, and the places in the code of the machine.
+    static string Readable(string trace) {
+      var lines = trace.Split('\n').TakeWhile(line => !line.Contains("System.Reflection.RuntimeMethodInfo") && !line.Contains("Corvane.Host."));
+      return string.Join("\r\n", lines.Select(line => Regex.Replace(line, @" \[0x[0-9a-f]+\] in <[0-9a-f]+>:0", "").Trim()));
+    }
+  }
+}

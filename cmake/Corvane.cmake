@@ -41,11 +41,15 @@ function(corvane_module folder library)
   set_property(GLOBAL APPEND PROPERTY CORVANE_MODULE_FOLDERS ${folder})
 endfunction()
 
-# An assembly of the C# sources in a folder, beside all programs that run projects.
+# An assembly of the C# sources in a folder, beside all programs that run projects. It may refer to others of ours.
 function(corvane_assembly name folder)
+  cmake_parse_arguments(PARSE_ARGV 2 its "" "" REFERS_TO)
+  list(TRANSFORM its_REFERS_TO PREPEND ${CMAKE_BINARY_DIR}/bin/)
+  list(TRANSFORM its_REFERS_TO PREPEND -r: OUTPUT_VARIABLE references)
   file(GLOB files CONFIGURE_DEPENDS ${folder}/*.cs)
   set(assembly ${CMAKE_BINARY_DIR}/bin/${name})
-  add_custom_command(OUTPUT ${assembly} COMMAND ${MCS} -optimize -warnaserror -out:${assembly} ${ARGN} ${files} DEPENDS ${files} VERBATIM)
+  add_custom_command(OUTPUT ${assembly} COMMAND ${MCS} -optimize -warnaserror ${its_UNPARSED_ARGUMENTS} ${references} -out:${assembly} ${files}
+                     DEPENDS ${files} ${its_REFERS_TO} VERBATIM)
   add_custom_target(${name} DEPENDS ${assembly})
   file(CREATE_LINK ../bin/${name} ${CMAKE_BINARY_DIR}/tests/${name} SYMBOLIC)
   add_dependencies(runner ${name})

@@ -28,6 +28,9 @@ corvane_install(runner corvane robocopy Brantex.Core ${modules} ${packages})
 foreach(package ${packages})
   install(FILES $<TARGET_FILE_DIR:${package}>/lib${package}.names DESTINATION ${home} COMPONENT runner OPTIONAL)  # not all may wait
 endforeach()
+foreach(assembly Corvane.CustomActions.dll Corvane.CustomActions.xml Corvane.Host.exe)
+  install(FILES ${CMAKE_BINARY_DIR}/bin/${assembly} DESTINATION ${home} COMPONENT runner)
+endforeach()
 corvane_link(robocopy ${home}/xcopy runner)
 corvane_link(../${home}/corvane bin/corvane runner)
 
@@ -72,7 +75,7 @@ set(CPACK_DEBIAN_RUNNER_PACKAGE_NAME corvane)
 set(CPACK_DEBIAN_RUNNER_PACKAGE_SECTION devel)
 set(CPACK_DEBIAN_RUNNER_PACKAGE_DEPENDS "libc6 (>= 2.36), gpg")  # packed relocations; all of GnuPG would come with the mails' library
 set(CPACK_DEBIAN_RUNNER_PACKAGE_RECOMMENDS "ca-certificates")
-set(CPACK_DEBIAN_RUNNER_PACKAGE_SUGGESTS "xorriso, genisoimage")  # actions for discs name them
+set(CPACK_DEBIAN_RUNNER_PACKAGE_SUGGESTS "xorriso, genisoimage, mono-mcs")  # the actions that need them name them
 set(CPACK_COMPONENT_RUNNER_DESCRIPTION "Runs jobs: projects of actions that copy files, run programs and edit texts
 Conditions, loops, retries and parallel branches steer a run. Every message
 of it is kept in a log, which can be shown as a page, a text or XML.")

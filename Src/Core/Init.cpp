@@ -50,6 +50,7 @@ void InitCore() {
   RegScriptEngines();
   RegisterScriptFunctions();
   SetActionScripts(NewActionScriptRunner());
+  DotNet::RegisterClasses();
   RegisterOptionsFunctions();
   RegisterDravelinContext();
   RegisterCoreActions();
@@ -97,7 +98,6 @@ void StartCore(TStartFor use) {
   RegisterGeneralOptions();
   RegisterLogOptions();
   RegisterCLROptions();
-  DotNet::RegisterClasses();
   RegisterMetrics();
   RegisterMetricsActions();
   LoadPackages(use == TStartFor::Editor, use == TStartFor::Run);

@@ -160,7 +160,8 @@ struct TBackingClass {
 class IBackingObjectFactory {
  public:
   virtual ~IBackingObjectFactory() = default;
-  virtual std::shared_ptr<TObject> CreateObject(TMwAction& action, const TBackingClass& wanted) = 0;  // raises EBackingAssemblyLoadException
+  virtual std::shared_ptr<TObject> CreateObject(TMwAction& action,
+                                                const TBackingClass& wanted) = 0;  // raises EBackingAssemblyLoadException
 };
 
 }  // namespace Brantex

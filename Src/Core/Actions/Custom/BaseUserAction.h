@@ -75,7 +75,7 @@ class TMwBaseUserAction : public TMwAction,
  protected:
   // What does the work: an object with the face that the kind of the action asks for. Null when it can't be had, which was logged then.
   virtual std::shared_ptr<TObject> GetWorkObject() = 0;
-  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }        // hears of loading and editing; may be null
+  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }    // hears of loading and editing; may be null
   virtual std::string GetExecutionFailure() const { return "Error executing action"; }  // what stands before the message
   virtual bool ValidatesInRuns() const { return false; }  // what its implementation refuses fails then before it begins
   virtual std::string GetValidationFailure() const { return "Error Validating action :"; }
@@ -118,7 +118,7 @@ class TMwBaseUserAction : public TMwAction,
 
   TRunningImplementation FRunning;
   const std::shared_ptr<TPropertyStore> FPropertyStore = New<TPropertyStore>();
-  std::vector<TStoredValue> FStoredValues;  // as they stand in the file, while there is no definition
+  std::vector<TStoredValue> FStoredValues;              // as they stand in the file, while there is no definition
   std::set<std::string, Text::LessNoCase> FHeldValues;  // that the file has; empty for a new action
   std::string FSerializeAs, FStoredActionName;
   int FBaseEventCount = 0;

@@ -27,7 +27,8 @@ TMwDotNetCustomAction::~TMwDotNetCustomAction() { LetGo(); }
 
 std::shared_ptr<TObject> TMwDotNetCustomAction::GetWorkObject() {
   if (const auto known = Supports<IBackingObject>(FObject); known && !known->IsCurrent()) LetGo();
-  if (!FObject) FObject = NewBackingObject(*this, {FDefinition->Assembly, FDefinition->ProgID, TPathUtils::GetParentDir(FPackage->FileName)});
+  if (!FObject)
+    FObject = NewBackingObject(*this, {FDefinition->Assembly, FDefinition->ProgID, TPathUtils::GetParentDir(FPackage->FileName)});
   return FObject;
 }
 
@@ -41,7 +42,8 @@ std::shared_ptr<TObject> TMwDotNetCustomAction::GetDesignTimeObject() {
 
 void TMwDotNetCustomAction::LetGo() {
   try {
-    if (auto work = FindFace<ICustomActionDesignTimeCleanup>(FObject)) WithContext([&](const PContext& context) { work->CleanUp(*context); });
+    if (auto work = FindFace<ICustomActionDesignTimeCleanup>(FObject))
+      WithContext([&](const PContext& context) { work->CleanUp(*context); });
   } catch (const std::exception&) {
     // Nobody is left to hear of it.
   }

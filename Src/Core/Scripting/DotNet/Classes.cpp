@@ -117,7 +117,8 @@ class TClassObject : public TObject,
     TCall call{.Face = ICustomExecuteAction::kFace, .Method = "BeforeExecute"};
     call.Arguments = {commandLine, true, false, false, true, true};
     const bool mayContinue = Do(call, &context).ToBool();
-    bool* const flags[] = {&options.RedirectStdOut, &options.RedirectStdErr, &options.LiveCapture, &options.HideWindow, &options.WaitForCompletion};
+    bool* const flags[] = {&options.RedirectStdOut, &options.RedirectStdErr, &options.LiveCapture, &options.HideWindow,
+                           &options.WaitForCompletion};
     for (size_t i = 0; i < std::min(call.Flags.size(), std::size(flags)); ++i) *flags[i] = call.Flags[i];
     options.CapturesAlways = false;
     FIsLive = options.LiveCapture;
@@ -137,7 +138,9 @@ class TClassObject : public TObject,
   TVariant OnGetCurrentValue(TContext& context, const std::shared_ptr<TStrings>& items, int iteration) override {
     return Ask(ICustomIteratorAction::kFace, "OnGetCurrentValue", &context, {items, iteration});
   }
-  bool IsVariableCompulsory(TContext& context) override { return Ask(ICustomIteratorAction::kFace, "IsVariableCompulsory", &context).ToBool(); }
+  bool IsVariableCompulsory(TContext& context) override {
+    return Ask(ICustomIteratorAction::kFace, "IsVariableCompulsory", &context).ToBool();
+  }
 
   void OnLoaded(TContext& context) override { Ask(ICustomActionDesignTime::kFace, "OnLoaded", &context); }
   void OnPropertiesChanged(TContext& context) override { Ask(ICustomActionDesignTime::kFace, "OnPropertiesChanged", &context); }
@@ -151,7 +154,9 @@ class TClassObject : public TObject,
     FMethods.emplace_back(name);
     return int(FMethods.size()) - 1;
   }
-  TVariant Invoke(int id, TInvokeKind, std::vector<TVariant>& arguments) override { return Ask("", FMethods.at(size_t(id)), nullptr, arguments); }
+  TVariant Invoke(int id, TInvokeKind, std::vector<TVariant>& arguments) override {
+    return Ask("", FMethods.at(size_t(id)), nullptr, arguments);
+  }
   TMemberKind MemberKind(int) override { return TMemberKind::Method; }
 
  private:

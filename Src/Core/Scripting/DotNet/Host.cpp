@@ -195,7 +195,8 @@ class THost::TChannel {
 thread_local THost::TChannel* THost::TChannel::tCurrent = nullptr;
 
 TVariant THost::Call(TCall& call) {
-  if (TChannel* const outer = TChannel::Current(*this)) return outer->Call(call);  // it waits for an answer, and knows what to do with a call
+  if (TChannel* const outer = TChannel::Current(*this))
+    return outer->Call(call);  // it waits for an answer, and knows what to do with a call
   std::unique_ptr<TChannel> channel;
   {
     std::lock_guard lock(FLock);

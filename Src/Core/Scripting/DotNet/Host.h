@@ -16,18 +16,18 @@ struct TCall {
   int Instance = 0;  // 0: the program itself, for what isn't the work of a class
   std::string Face, Method;
   std::vector<TVariant> Arguments = {};
-  std::stop_token Stop = {};   // then the call ends by force, a little later
-  int Limit = kForever;        // milliseconds, after which it ends so, too
+  std::stop_token Stop = {};  // then the call ends by force, a little later
+  int Limit = kForever;       // milliseconds, after which it ends so, too
   bool MayEndByForce = true;
-  int Number = 0;  // of NextNumber, if somebody else must know it
-  std::vector<bool> Flags = {};        // what it leaves in those of the arguments that are Booleans
+  int Number = 0;                // of NextNumber, if somebody else must know it
+  std::vector<bool> Flags = {};  // what it leaves in those of the arguments that are Booleans
 };
 
 // The program in which the classes of assemblies work. There is no .NET inside of ours: it would take signals and the ends of programs for itself, and
 // where it crashes only its actions fail. Each thread that calls a class has a channel of its own and makes all that the class asks for meanwhile.
 class THost {
  public:
-  THost();  // raises when there is no runtime
+  THost();   // raises when there is no runtime
   ~THost();  // ends it, with all that its classes have started
   THost(const THost&) = delete;
   bool HasEnded() const { return FHasEnded.IsSet(); }

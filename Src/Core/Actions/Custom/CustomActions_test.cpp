@@ -365,7 +365,7 @@ TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
   EXPECT_THAT(Reports, HasSubstr("case.pkg: its settings \"T\" don't exist, since those of "));
   EXPECT_TRUE(CustomActionServices().GetActionDef("{Tell}") && CustomActionServices().GetActionDef("{Ask}"));
   Load("<action name=\"Net\" id=\"{Net}\" serialize-as=\"action.net\" assembly=\"Work\"/>", "net.pkg");
-  EXPECT_EQ(Run("action.net"), "> Net\n! Failed to load Assembly Work\nfailed");
+  EXPECT_THAT(Run("action.net"), HasSubstr("> Net\n! Failed to load Assembly Work"));
 }
 
 TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {

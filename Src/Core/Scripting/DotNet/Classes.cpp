@@ -213,14 +213,21 @@ class TClassFactory : public IBackingObjectFactory {
     if (!wanted.Folder.empty()) folders.push_back(wanted.Folder);
     folders.push_back(AssembliesFolder());
     TCall call{.Method = "Create", .Arguments = {TVariant::Array(folders), wanted.Assembly, wanted.Name}, .Limit = kDesignTime};
-    const TVariant answer = host->Call(call);
+    const std::vector<TVariant> parts = Create(*host, call);
     std::set<std::string> faces;
-    const std::vector<TVariant>& parts = answer.ToArray()->Items;
     for (size_t i = 1; i < parts.size(); ++i) faces.insert(parts[i].ToText());
     return New<TClassObject>(action, host, parts.at(0).ToInt(), std::move(faces));
   }
 
  private:
+  static std::vector<TVariant> Create(THost& host, TCall& call) {
+    try {
+      return host.Call(call).ToArray()->Items;
+    } catch (const ECLRException& e) {
+      if (!e.Source.empty()) throw;  // by the class itself
+      throw EBackingAssemblyLoadException(e.what());
+    }
+  }
   static std::string AssembliesFolder() {
     const auto framework = DotNetFrameWorkInfoService().GetFrameWorkByVersion("v4.0");
     return TPathUtils::GetAppPath() + "ActionDefs/Assemblies/" + (framework ? framework->GetCustomActionDirectory() : "4.0");

@@ -34,7 +34,7 @@ namespace Corvane.Host {
     public static object[] Create(object[] folders, string assembly, string name) {
       Assembly found = Assemblies.Load(folders.Cast<string>(), assembly);
       Type type = found.GetType(name, false, true);
-      if (type == null) throw new LoadFailure(found.GetName().Name + " has no class " + name + Others(found));
+      if (type == null) throw new LoadFailure("The assembly " + assembly + " has no class " + name + Others(found));
       object instance = Activator.CreateInstance(type);
       lock (all) all[++last] = instance;
       var faces = type.GetInterfaces().Where(face => face.Assembly == typeof(ICustomAction).Assembly).Select(face => face.Name);
@@ -43,7 +43,7 @@ namespace Corvane.Host {
 
     static string Others(Assembly assembly) {
       string[] names = assembly.GetExportedTypes().Where(type => type.IsClass && !type.IsAbstract).Select(type => type.FullName).Take(10).ToArray();
-      return names.Length == 0 ? "" : ", but " + string.Join(", ", names);
+      return names.Length == 0 ? "" : ". It has " + string.Join(", ", names);
     }
 
     public static bool HasChanged() { return Assemblies.HaveChanged(); }
@@ -66,8 +66,17 @@ namespace Corvane.Host {
       try {
         return Assembly.Load(isFullName ? name : file);
       } catch (FileNotFoundException) {
-        throw new LoadFailure("There is no " + file + ".dll in " + string.Join(" nor in ", folders));
+        throw new LoadFailure("Failed to load Assembly " + name + ": there is no " + file + ".dll in " + string.Join(", nor in ", folders) +
+                              OtherVersions(folders.Last(), file));
       }
+    }
+
+    // Folders beside the last one are for other versions of the runtime.
+    static string OtherVersions(string folder, string file) {
+      string all = Path.GetDirectoryName(folder);
+      if (!Directory.Exists(all)) return "";
+      var versions = Directory.GetDirectories(all).Where(f => Path.GetFileName(f) != "1.0" && FindFile(f, file) != null).Select(Path.GetFileName).ToArray();
+      return versions.Length == 0 ? "" : ". Assembly " + file + " is only available under CLR version(s) " + string.Join(", ", versions) + ".";
     }
 
     static string FindFile(string folder, string name) {
@@ -134,7 +143,7 @@ namespace Corvane.Host {
       }
       var failure = new Message('X');
       failure.Write(string.Join("\r\n", texts));
-      failure.Write(e.Source);
+      failure.Write(e is LoadFailure ? "" : e.Source);
       failure.Write(e is LoadFailure ? "" : string.Join("\r\n", traces));
       return failure;
     }

@@ -320,10 +320,20 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
     throw EFOpenError("The file \"" + ShownPath(path) + "\" has become shorter while it was read", EIO);
 }
 
+// What a program was given under this name; else -1.
+static int GivenStream(const std::string& path) {
+  return path == "/dev/stdout" ? STDOUT_FILENO : path == "/dev/stderr" ? STDERR_FILENO : -1;
+}
+
+bool IsStream(const std::string& path) {
+  struct stat info {};
+  return GivenStream(path) >= 0 || (stat(path.c_str(), &info) == 0 && !S_ISREG(info.st_mode));
+}
+
 TFileReplacement::TFileReplacement(const std::string& path, const TReplacing& how)
     : FReplacesLinks(how.ReplaceLinks || IsInOpenFolder(path)), FPath(path), FTarget(FReplacesLinks ? path : LinkTarget(path)) {
   CheckPlace(path);
-  const int given = path == "/dev/stdout" ? STDOUT_FILENO : path == "/dev/stderr" ? STDERR_FILENO : -1;
+  const int given = GivenStream(path);
   struct stat old {};
   // Owner and mode are those of the file that is replaced: `path` may lead to another one by now. Only a pipe or a device that a program was given has no
   // name besides.

@@ -44,6 +44,8 @@ void SaveFile(const std::string& path, std::string_view bytes, unsigned mode = 0
 void SaveFileLike(const std::string& path, std::string_view bytes, const std::string& other);
 bool CreateNewFileLike(const std::string& path, const std::string& other);  // as CreateNewFile
 
+bool IsStream(const std::string& path);  // a pipe or a device: nothing that was written there can be taken back
+
 struct TReplacing {
   unsigned Mode = 0666;       // of a new file
   bool ReadOnlyToo = false;   // a read-only file must be the user's own

@@ -1,39 +1,46 @@
 #pragma once
-#include <memory>
+#include <string>
 
 #include "Core/Utils/TextFile.h"
 #include "Platform/FileHandle.h"
 
 namespace Brantex {
 
-// A great text file, of which only a piece at a time is in memory. The pieces together are the text that TTextFile::Read gives.
+// A text that is gone through once. Of a great file a piece at a time is in memory; everything else is one piece.
 class TTextPieces {
  public:
   static constexpr size_t kUsualSize = 1 << 16;  // what fits into a processor's nearest memory
-  // Looks through the file for its encoding and its line breaks. Null for what is to be read whole: a file of 64 pieces or fewer, one in UTF-16 or with bytes that
-  // are no text, and one that can't be opened. Raises EFOpenError.
-  static std::unique_ptr<TTextPieces> Of(const std::string& path, size_t size = kUsualSize);
 
-  const TTextFile& Form() const { return FForm; }                // without its text
+  TTextPieces() = default;
+  explicit TTextPieces(TTextFile text);
+  // Raises EFOpenError. A file of 64 pieces or fewer, one in UTF-16 and one with bytes that are no text are one piece.
+  explicit TTextPieces(const std::string& path, size_t size = kUsualSize);
+
+  const TTextFile& Form() const { return FForm; }  // without its text
+  bool IsUtf8() const { return FForm.Encoding == TEncoding::UTF8; }
   bool HasReturn() const { return FHasReturn; }                  // a CR somewhere
   const std::string& FirstBreak() const { return FFirstBreak; }  // empty without one
-  bool IsUtf8() const { return FForm.Encoding == TEncoding::UTF8; }
 
   // Adds the next piece to the text: whole lines, or whole characters when lines may be cut. True for the last one.
   bool Next(std::string& text, bool cutsLines);
-  void Rewind();
-  off_t Position() const { return FRead - off_t(FRest.size()); }  // in the file, of the next piece
+  void Rewind();  // a single piece is gone by then
+
+  // Of a great file, with places in it.
+  bool IsOne() const { return !FFile.IsOpen(); }
+  void BecomeOne();                                               // from its start, as it is now
+  bool HasChanged() const;                                        // since it was opened, but for what was added behind it
+  off_t Position() const { return FRead - off_t(FRest.size()); }  // of the next piece
   off_t Begin() const;                                            // of the first one
   off_t Size() const { return FSize; }
+  off_t SizeNow() const;  // with what was added
   int Handle() const { return FFile.Get(); }
-  bool HasChanged() const;  // since it was looked through
 
  private:
-  TTextPieces(const std::string& path, size_t size);
   bool LookThrough();
+  void LookAt(std::string_view text, char before);
 
   TFileHandle FFile;
-  const size_t FPiece;
+  size_t FPiece = 0;
   TTextFile FForm;
   bool FHasReturn = false;
   std::string FFirstBreak;

@@ -141,9 +141,11 @@ TEST_F(TMwTextFindTest, ATextThatStaysTheSameKeepsItsDate) {
 // A great file goes through the memory in pieces. Here they are small, so that matches lie on their borders.
 TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
   std::mt19937 random(2);
-  const char* const signs[] = {"cat", "ca", "t", "at ", " ", "\n", "\r\n", "é", "€", "CAT", "x=1;", "catcat", "𝄞"};
+  const char* const signs[] = {"cat", "ca", "t", "at ", " ", "\n", "\r\n", "é", "€", "CAT", "x=1;", "catcat", "𝄞", "aaa"};
   const std::string replace = "replacementmode=trOriginalFile replacementtext=", to = replace + "dog ",
-                    target = "replacementmode=trDestinationFile destinationfile=b ";
+                    target = "replacementmode=trDestinationFile replacementtext=dog destinationfile=b",
+                    count = " textfindbehaviour=tfPutIntoVar putcountintovar=V ",
+                    script = "\n  action.script scriptlanguage=VBScript name=";
   const std::string cases[] = {
       "searchstring=cat " + to,
       "searchstring=cat casesensitive=false " + replace + "\"\"",
@@ -159,10 +161,18 @@ TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
       "searchstring=cat writebom=true " + to,
       "searchstring=cat " + replace + "cat",
       "searchstring=none writebom=true " + to,
-      "searchstring=cat " + target + "replacementtext=dog",
+      "searchstring=aa" + count,
+      "searchstring=cat " + target,
       "searchstring=none " + target,
+      "searchstring=cat " + target + "%V%" + count,  // the new number
+      "searchstring=cat " + target + "%V% matchtype=mtLastOnly" + script + "OnFindText script=\"V = Count\"",
+      "searchstring=ca(t) matchregexpr=true " + target + "%V%" + script + "OnMatchGroup script=\"V = MatchIndex\"",
+      "searchstring=cat matchtype=mtFirstOnly " + target + count,
+      "searchstring=cat matchtype=mtFirstOnly replacementmode=trDestinationVariable destinationvariable=V replacementtext=dog",
+      "searchstring=cat substitute=true expandvarswhenreplacing=false " + replace + "100%",
       "searchstring=cat textfindbehaviour=tfFailOnMore failonmorematchcount=3 " + to,
       "searchstring=%V% " + replace + "%V%%V%",
+      "searchstring=cat " + replace + "<%File%>",
   };
   for (const std::string& options : cases) {
     for (const char* more : {"", "\xE9", "\xEF\xBB\xBF"}) {  // in UTF-8, in ANSI, with a mark
@@ -170,14 +180,17 @@ TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
       while (text.size() < 900) text += signs[random() % std::size(signs)];
       std::string results[2];
       for (const size_t size : {size_t(1) << 20, size_t(10)}) {
+        for (const auto& file : std::filesystem::directory_iterator(".")) std::filesystem::remove(file);
         WriteAll("a", text);
-        std::filesystem::remove("b");
-        Open("variable name=V defaultvalue=a\ntmwtextfindaction sourcepath=a " + options);
-        const auto action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+        WriteAll("file", "x\r");
+        Open(
+            "variable name=V defaultvalue=a\nvariable name=File\ntmwreadtextfileaction filename=file putcontentsinvar=true mwvariable=File\n"
+            "tmwtextfindaction sourcepath=a " +
+            options);
+        const auto action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(1);
         std::dynamic_pointer_cast<TMwTextFindAction>(action)->PieceSize = size;
         const std::string log = RunAgain();
-        results[size == 10] =
-            ReadAll("a") + "|" + (std::filesystem::exists("b") ? ReadAll("b") : "-") + "|" + log.substr(log.find("\nFound"));
+        results[size == 10] = Tree(".") + Variable("V") + log.substr(log.find("\nFound"));
       }
       ASSERT_EQ(results[1], results[0]) << options << " " << more;
     }

@@ -63,10 +63,7 @@ void TTextPieces::LookAt(std::string_view text, char before) {
 }
 
 void TTextPieces::BecomeOne() {
-  if (IsOne()) return;
-  TTextFile text = TTextFile::Read("/proc/self/fd/" + std::to_string(Handle()));  // its name may be another file's by now
-  text.FSource = FForm.FSource;
-  *this = TTextPieces(std::move(text));
+  if (!IsOne()) *this = TTextPieces(TTextFile::Read(FForm.FSource));
 }
 
 off_t TTextPieces::Begin() const { return FForm.HasMark ? off_t(FForm.Encoding.Preamble().size()) : 0; }
@@ -105,6 +102,13 @@ bool TTextPieces::HasChanged() const {
   struct stat info {};
   if (fstat(Handle(), &info) != 0 || info.st_size < FSize) return true;
   return info.st_size == FSize && (info.st_mtim.tv_sec != FModified.tv_sec || info.st_mtim.tv_nsec != FModified.tv_nsec);
+}
+
+bool TTextPieces::IsReplaced() const {
+  struct stat info {};
+  struct stat named {};
+  return !IsOne() && fstat(Handle(), &info) == 0 && stat(FForm.FSource.c_str(), &named) == 0 &&
+         (info.st_ino != named.st_ino || info.st_dev != named.st_dev);
 }
 
 off_t TTextPieces::SizeNow() const {

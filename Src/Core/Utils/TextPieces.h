@@ -27,8 +27,9 @@ class TTextPieces {
 
   // Of a great file, with places in it.
   bool IsOne() const { return !FFile.IsOpen(); }
-  void BecomeOne();                                               // from its start, as it is now
+  void BecomeOne();                                               // the text that the file has now, from its start
   bool HasChanged() const;                                        // since it was opened, but for what was added behind it
+  bool IsReplaced() const;                                        // another file has its name now
   off_t Position() const { return FRead - off_t(FRest.size()); }  // of the next piece
   off_t Begin() const;                                            // of the first one
   off_t Size() const { return FSize; }

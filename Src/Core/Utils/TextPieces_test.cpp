@@ -27,13 +27,19 @@ TEST_F(TTextPiecesTest, WhatIsAddedMeanwhileDoesNotChangeTheText) {
 }
 
 TEST_F(TTextPiecesTest, ARotatedLogIsReadAnew) {
-  WriteAll("log", Old);
-  TTextPieces pieces("log", 10);
-  WriteAll("log", "new\n");
-  EXPECT_THROW(Rest(pieces), EFOpenError);
-  EXPECT_TRUE(pieces.HasChanged());
-  pieces.BecomeOne();
-  EXPECT_EQ(Rest(pieces), "new\n");
+  for (const bool isRenamed : {false, true}) {
+    WriteAll("log", Old);
+    TTextPieces pieces("log", 10);
+    if (isRenamed) std::filesystem::rename("log", "log.1");
+    EXPECT_FALSE(pieces.IsReplaced());
+    WriteAll("log", "new\n");
+    EXPECT_EQ(pieces.IsReplaced(), isRenamed);
+    EXPECT_EQ(pieces.HasChanged(), !isRenamed);
+    if (isRenamed) EXPECT_EQ(Rest(pieces), Old);
+    else EXPECT_THROW(Rest(pieces), EFOpenError);
+    pieces.BecomeOne();
+    EXPECT_EQ(Rest(pieces), "new\n");
+  }
 }
 
 // Who waits at its other end sends to the first one that opens it.

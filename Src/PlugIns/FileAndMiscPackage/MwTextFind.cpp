@@ -107,6 +107,7 @@ void TMwTextFindAction::CheckSettings() const {
 void TMwTextFindAction::ExecuteSingleFindReplace(int& matchCount) {
   TRun run{matchCount};
   std::optional<TFileTurn> turn;
+  TFileHandle copied;
   if (UseVariable) {
     WarnIfUndefined(MwVariable);
     const PVariable variable = GetVariableNameSpace()->ResolveVariable(MwVariable);
@@ -120,7 +121,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace(int& matchCount) {
       OpenTarget(run, path);
     }
     if (ReplacementMode == trDestinationFile && path.IsFound) {
-      const TFileHandle copied = OpenToCopy(path, ExpandDestination());
+      copied = OpenToCopy(path, ExpandDestination());
       run.Text = TTextPieces("/proc/self/fd/" + std::to_string(copied.Get()), PieceSize);
     } else {
       run.Text = TTextPieces(run.Target ? run.Target->Path() : path.Path, PieceSize);
@@ -336,12 +337,13 @@ void TMwTextFindAction::Search(TRun& run) {
   const int before = run.MatchCount;
   try {
     SearchPieces(run);
-    if (!run.Text.HasChanged()) return;
+    const bool isReplaced = ReplacementMode == trOriginalFile && run.Text.IsReplaced();
+    if (!isReplaced && !run.Text.HasChanged()) return;
   } catch (const EFOpenError&) {
     if (!run.Text.HasChanged()) throw;
   }
   if (ReplacementMode == trNone) return;  // what was found was there
-  // Somebody has written into the file meanwhile, so that its pieces needn't fit.
+  // Somebody has written the file meanwhile, so that its pieces needn't fit, or would take the place of the new ones.
   run.MatchCount = before;
   run.Result = {};
   run.Text.BecomeOne();

@@ -27,7 +27,7 @@ bool TFileHashAction::Validate(TMwActionValidationError& error) {
 const TClass& TFileHashAction::Class() {
   using T = TFileHashAction;
   static const TClass& info = Describe<T, TMwAction>("TFileHashAction")
-      .Title("Get File Hash", "Checksum SHA").HelpPage(3301)
+      .Title("Get File Hash", "hash Checksum SHA").HelpPage(3301)
       .StoredAs("tfilehashaction")
       .Summary("Computes a hash of a file.")
       .Sample(R"(tfilehashaction

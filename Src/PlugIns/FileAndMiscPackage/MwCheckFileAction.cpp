@@ -75,7 +75,7 @@ bool TFileExistsAction::Validate(TMwActionValidationError& error) {
 const TClass& TFileExistsAction::Class() {
   using T = TFileExistsAction;
   static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")
-      .Title("If File/Folder Exists", "Directory FileSet Check").HelpPage(551, "Plugins\\CheckFileExists.html")
+      .Title("If File/Folder Exists", "exists test Directory FileSet Check").HelpPage(551, "Plugins\\CheckFileExists.html")
       .StoredAs("tfileexistsaction")
       .Summary("Fails when a file or folder is missing, or is there, or only puts into a variable whether it is there.")
       .Sample(R"(tfileexistsaction

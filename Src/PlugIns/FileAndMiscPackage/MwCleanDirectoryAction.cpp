@@ -42,7 +42,7 @@ bool TCleanDirectoryAction::Execute() {
 const TClass& TCleanDirectoryAction::Class() {
   using T = TCleanDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TCleanDirectoryAction").ChangesFiles().Deletes()
-      .Title("Clean Directory", "Folder Directory Clean").HelpPage(5531)
+      .Title("Clean Directory", "cleanup empty Folder").HelpPage(5531)
       .StoredAs("tcleandirectoryaction")
       .Summary("Deletes all that lies in a folder.")
       .Published<&T::Directory>("Directory").Help("The folder to empty")

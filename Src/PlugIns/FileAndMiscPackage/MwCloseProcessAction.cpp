@@ -89,7 +89,7 @@ std::string TMwCloseProcessAction::GetFormattedDescription() {
 const TClass& TMwCloseProcessAction::Class() {
   using T = TMwCloseProcessAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCloseProcessAction")
-      .Title("Close Process", "Window").HelpPage(5550, "Plugins\\CloseProcess.html")
+      .Title("Close Process", "kill program task end Window").HelpPage(5550, "Plugins\\CloseProcess.html")
       .StoredAs("tmwcloseprocessaction")
       .Summary("Asks a program to end.")
       .Sample(R"(tmwcloseprocessaction

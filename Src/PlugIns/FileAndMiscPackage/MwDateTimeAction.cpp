@@ -147,7 +147,7 @@ std::string TDateTimeAction::GetFormattedDescription() {
 const TClass& TDateTimeAction::Class() {
   using T = TDateTimeAction;
   static const TClass& info = Describe<T, TMwAction>("TDateTimeAction")
-      .Title("Get DateTime").HelpPage(1560, "Plugins\\GetDateTime.html")
+      .Title("Get DateTime", "time date now today clock timestamp").HelpPage(1560, "Plugins\\GetDateTime.html")
       .StoredAs("tdatetimeaction")
       .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
       .Sample(R"(tdatetimeaction

@@ -53,7 +53,7 @@ bool TMwListIterator::ReadItems() {
 const TClass& TMwListIterator::Class() {
   using T = TMwListIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")
-      .Title("List Iterator").HelpPage(3140, "Plugins\\ListIterator.html")
+      .Title("List Iterator", "for each item iterate loop").HelpPage(3140, "Plugins\\ListIterator.html")
       .StoredAs("tmwlistiterator")
       .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
       .Sample(R"(tmwlistiterator

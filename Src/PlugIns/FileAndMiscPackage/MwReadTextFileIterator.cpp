@@ -27,7 +27,7 @@ bool TReadTextFileIterator::Validate(TMwActionValidationError& error) {
 const TClass& TReadTextFileIterator::Class() {
   using T = TReadTextFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TReadTextFileIterator")
-      .Title("File Contents Iterator").HelpPage(3270, "Plugins\\ReadFileIterator.html")
+      .Title("File Contents Iterator", "lines csv for each line text").HelpPage(3270, "Plugins\\ReadFileIterator.html")
       .StoredAs("treadtextfileiterator")
       .Summary("Runs its children once for each line of a text file.")
       .Sample(R"(treadtextfileiterator

@@ -28,7 +28,7 @@ bool TMwCustomScriptAction::Execute() {
 
 const TClass& TMwCustomScriptAction::Class() {
   static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction")
-                                  .Title("Run Script")
+                                  .Title("Run Script", "script warn warning log message JavaScript VBScript Python code ask input dialog")
                                   .HelpPage(1590, "Plugins\\RunScript.html")
                                   .Abstract();
   return info;

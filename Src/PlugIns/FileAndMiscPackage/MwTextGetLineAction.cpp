@@ -77,7 +77,7 @@ std::string TMwTextGetLineAction::GetFormattedDescription() {
 const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
-      .Title("Get Text At Index")
+      .Title("Get Text At Index", "split csv column field part substring")
       .StoredAs("tmwtextgetlineaction")
       .Summary("Puts one line of a text, or one item between separators, into a variable.")
       .Sample(R"(tmwtextgetlineaction

@@ -527,7 +527,7 @@ void TEmailAction::AddChildObject(const TSerializable& child) {
 const TClass& TEmailAction::Class() {
   using T = TEmailAction;
   static const TClass& info = Describe<T, TServerAction>("TEmailAction")
-      .Title("Send Email").HelpPage(800, "Plugins\\SendEmail.html")
+      .Title("Send Email", "notify mail message").HelpPage(800, "Plugins\\SendEmail.html")
       .StoredAs("action.smtp.send")
       .Summary("Sends a mail, with files if you like: one to all recipients, or one to each of them.")
       .Sample(R"(action.smtp.send

@@ -10,7 +10,7 @@ bool TMwExitActionListAction::Execute() {
 // clang-format off
 const TClass& TMwExitActionListAction::Class() {
   static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit")
-      .Title("Exit Action List").HelpPage(3040, "ExitActionList.html")
+      .Title("Exit Action List", "return leave").HelpPage(3040, "ExitActionList.html")
       .Summary("Leaves the action list. The run goes on where the list was called.");
   return info;
 }

@@ -224,7 +224,7 @@ bool TMwRaiseExceptionAction::Execute() {
 const TClass& TMwRaiseExceptionAction::Class() {
   static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
       .StoredAs("action.raise")
-      .Title("Raise Exception", "Try Catch Finally End Throw Raise").HelpPage(3190, "RaiseException.html")
+      .Title("Raise Exception", "throw fail error Try Catch Finally End Raise").HelpPage(3190, "RaiseException.html")
       .Summary("Fails with a message. A Try around it catches that like any other failure.")
       .Sample(R"(action.raise
 begin

@@ -167,7 +167,7 @@ const TClass& TPropertySetBaseAction::Class() {
 const TClass& TMwPropertySetIncAction::Class() {
   static const TClass& info = Describe<TMwPropertySetIncAction, TPropertySetBaseAction>("TMwPropertySetIncAction")
       .StoredAs("action.propertyset.incvalue")
-      .Title("PropertySet increment value").HelpPage(4760)
+      .Title("PropertySet increment value", "value increase").HelpPage(4760)
       .Summary("Adds to a number of a property set.")
       .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The name of the number, such as buildversion")
       .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy").Help("How much to add; less than 0 takes away");

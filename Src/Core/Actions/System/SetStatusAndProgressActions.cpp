@@ -39,7 +39,7 @@ bool TMwSetEstimatedProgressTotalAction::Execute() {
 const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")
-      .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
+      .Title("Set Run Status Message", "progress status message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
       .Summary("Shows a message as the state of the run, in the editor and in a terminal")
       .Sample(R"(action.setstatus
 begin

@@ -30,7 +30,7 @@ bool TFTPDiffAction::Finish(TComparison& run, const TMirrorPlan& plan) {
 const TClass& TFTPDiffAction::Class() {
   using T = TFTPDiffAction;
   static const TClass& info = Describe<T, TFTPDiffBaseAction>("TFTPDiffAction")
-      .Title("FTP Diff", "compare difference changed")
+      .Title("FTP Diff", "difference compare changed")
       .StoredAs("action.ftp.diff")
       .Summary("Says what differs between a folder on a server and one of this machine, and fails where something does. It compares as FTP "
                "Mirror does, and changes nothing.")

@@ -393,7 +393,7 @@ void TFTPMirrorAction::AddChildObject(const TSerializable& child) {
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
   static const TClass& info = Describe<T, TFTPDiffBaseAction>("TFTPMirrorAction").Deletes()
-      .Title("FTP Mirror").HelpPage(11035)
+      .Title("FTP Mirror", "deploy publish sync").HelpPage(11035)
       .StoredAs("action.ftp.mirror")
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "
                "checks.")

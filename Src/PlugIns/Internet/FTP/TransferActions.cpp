@@ -242,7 +242,7 @@ void TFTPUploadFileAction::UploadItem(TFTPConnectObject& connection, TRemoteFold
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
-      .Title("FTP Upload", "send publish").HelpPage(6180)
+      .Title("FTP Upload", "publish send").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
       .Summary("Sends files to the folder of an FTP server in which the connection is.")
       .Published<&T::UseFileSpec>("UseFileSpec").Default(true)

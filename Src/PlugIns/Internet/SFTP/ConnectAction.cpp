@@ -100,7 +100,7 @@ std::string TSFTPConnectAction::KeptKeyName(const TSFTPConnectionObject& connect
 const TClass& TSFTPConnectAction::Class() {
   using T = TSFTPConnectAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPConnectAction")
-      .Title("SFTP Connect", "ssh scp").HelpPage(9650)
+      .Title("SFTP Connect", "scp ssh").HelpPage(9650)
       .StoredAs("action.sftp.connect")
       .Summary("Connects to an SFTP server, for the SFTP actions that follow.")
       .Sample(R"(action.sftp.connect

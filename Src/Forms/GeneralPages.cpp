@@ -233,6 +233,17 @@ void TRuntimePage::Press(TControl& button) {
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
 
+static std::set<std::string> WrittenScripts(const TMwAction& action) {
+  std::set<std::string> names;
+  for (int i = 0; i < action.GetScriptCount(); ++i) {
+    const TBuildScript& script = *action.GetScript(i);
+    if (script.GetName() != "Condition" && !script.IsBlank()) names.insert(script.GetName());
+  }
+  return names;
+}
+
+bool HasEventScripts(const TMwAction& action) { return !WrittenScripts(action).empty(); }
+
 TScriptsPage::TScriptsPage() : TPropertyPage("Scripts") {
   DropDown("cboEvent", "Event", "");
   DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages()).Beside();
@@ -245,12 +256,13 @@ void TScriptsPage::ReadActionData(TMwAction& action) {
   TControl& event = Find("cboEvent");
   const std::string shown = event.Text();
   event.Items.clear();
+  event.Marked = WrittenScripts(action);
   std::string written, own;
   for (int i = 0; i < action.GetScriptCount(); ++i) {
     const TBuildScript& script = *action.GetScript(i);
     if (script.GetName() == "Condition") continue;  // it stands on the page "Runtime"
     event.Items.push_back(script.GetName());
-    if (written.empty() && !script.IsBlank()) written = script.GetName();
+    if (written.empty() && event.Marked.contains(script.GetName())) written = script.GetName();
     if (own.empty() && IsOwnScript(script)) own = script.GetName();
   }
   const bool isKnown = std::ranges::find(event.Items, shown) != event.Items.end();
@@ -292,6 +304,7 @@ void TScriptsPage::WriteActionData(TMwAction&) {
   const std::string language = Find("cboLanguage").Text(), text = Find("memScript").Text();
   if (script && script->GetScriptLanguage() != language) script->SetScriptLanguage(language);
   if (script && script->GetScript() != text) script->SetScript(text);
+  Find("cboEvent").Marked = WrittenScripts(*FAction);
 }
 
 // ---- Properties ------------------------------------------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #pragma once
 #include <deque>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,6 +50,7 @@ struct TControl {
   std::vector<TBinding> Bindings;
   std::string Hint, Unit;
   std::vector<std::string> Items, Values;  // Values: what the items stand for, where that isn't their index or text
+  std::set<std::string> Marked;            // those items that have something in them
   std::vector<TColumn> Columns;
   std::vector<TBrowse> Browses;
   TVariant Value;             // null: a box that is neither ticked nor clear

@@ -742,6 +742,11 @@ void TPageView::ShowRow(TControl& control, TRow& row) {
       list->clear();
       list->addItems(items);
     }
+    for (size_t i = 0; i < control.Items.size(); ++i) {
+      QFont font = list->font();
+      font.setBold(control.Marked.contains(control.Items[i]));
+      list->setItemData(int(i) + OffersNewVariable(control), font, Qt::FontRole);
+    }
     if (!list->isEditable()) list->setCurrentIndex(control.Index() < 0 ? -1 : control.Index() + OffersNewVariable(control));
     else if (list->currentText() != text) list->setEditText(text);
   } else if (auto* number = qobject_cast<QDoubleSpinBox*>(row.Widget)) {

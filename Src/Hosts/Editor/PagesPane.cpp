@@ -59,7 +59,8 @@ void TPagesPane::ShowTab(int index) {
 void TPagesPane::MarkTabs() {
   for (int i = 0; i < int(FViews.size()); ++i) {
     const bool isHidden = i != FTabs->currentIndex() && FViews[size_t(i)]->HasProblem();
-    FTabs->setTabIcon(i, isHidden ? Icon("alert", kWarning) : QIcon());
+    const bool isMarked = std::ranges::any_of((*FPages)[i].Controls(), [](const TControl& control) { return !control.Marked.empty(); });
+    FTabs->setTabIcon(i, isHidden ? Icon("alert", kWarning) : isMarked ? Icon("script", kFlow) : QIcon());
   }
 }
 

@@ -31,7 +31,7 @@ class TPagesPane : public QWidget {
   TControl* ChosenEvent() const;  // whose script is shown; null without such a page
   void AddPage(int index);
   void ShowTab(int index);
-  void MarkTabs();  // those that hold a problem nobody sees
+  void MarkTabs();  // those that hold a problem nobody sees, or scripts
   static void Mark(QWidget* field, const QRegularExpression& pattern, const TFoundText& place);
   void Refuse(const TPage& page, const TControl& control, const QString& text);
   void WritePage(TPropertyPage& page, const TControl& control);

@@ -896,7 +896,29 @@ TEST(Editor, FindsWhatPeopleMeanFirst) {
                                                           {"loop", "For Loop"},
                                                           {"folder", "Folder Iterator"},
                                                           {"delete files", "Delete File(s)"},
-                                                          {"file iterator", "File/Fileset Iterator"}};
+                                                          {"file iterator", "File/Fileset Iterator"},
+                                                          {"csv", "File Contents Iterator"},
+                                                          {"split", "Get Text At Index"},
+                                                          {"warn", "Run Script"},
+                                                          {"branch", "If .. Then"},
+                                                          {"increase", "Set Variable"},
+                                                          {"download", "HTTP Get File"},
+                                                          {"progress", "Set Run Status Message"},
+                                                          {"replace", "Text Find / Replace"},
+                                                          {"text", "Text Find / Replace"},
+                                                          {"script", "Run Script"},
+                                                          {"zip", "Run DOS Command / Batch File"},
+                                                          {"ssh", "Run DOS Command / Batch File"},
+                                                          {"sync", "Robocopy Mirror"},
+                                                          {"send", "Send Email"},
+                                                          {"compare", "File Compare"},
+                                                          {"move", "Move File(s)"},
+                                                          {"today", "Get DateTime"},
+                                                          {"kill", "Close Process"},
+                                                          {"del", "Delete File(s)"},
+                                                          {"Copy  file", "Copy File(s)"},
+                                                          {"copy/move", "FileSet Copy/Move"},
+                                                          {"for each", "File/Fileset Iterator"}};
   for (const auto& [search, type] : searches) {
     editor.Choose("Find an action type");
     editor.Find<QLineEdit>("Search")->setText(search);
@@ -1289,6 +1311,13 @@ TEST(Editor, KeepsThePlaceInAScriptWhenPagesAreTurned) {
   script->setTextCursor(cursor);
   for (int page : {0, 1}) editor.Find<QTabWidget>("Pages")->setCurrentIndex(page);
   EXPECT_EQ(script->textCursor().position(), 1);
+  const auto isMarked = [&] {  // among the actions
+    const QTreeWidget* actions = editor.Find<QTreeWidget>("Actions");
+    return !actions->topLevelItem(0)->data(0, kMarks).toList().isEmpty();
+  };
+  EXPECT_TRUE(isMarked());
+  script->setPlainText("");
+  EXPECT_FALSE(isMarked());
 }
 
 TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {

@@ -136,7 +136,7 @@ bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction").ChangesFiles().Deletes()
-      .Title("Delete Directory", "Folder rm remove rmdir").HelpPage(553, "Plugins\\DeleteDirectory.html")
+      .Title("Delete Directory", "rmdir Folder rm remove").HelpPage(553, "Plugins\\DeleteDirectory.html")
       .StoredAs("tdeletedirectoryaction")
       .Summary("Deletes a folder.")
       .Sample(R"(tdeletedirectoryaction

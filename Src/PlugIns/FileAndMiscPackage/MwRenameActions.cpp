@@ -88,7 +88,7 @@ bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwMoveDirectoryAction::Class() {
   using T = TMwMoveDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction").ChangesFiles().Deletes()
-      .Title("Move Directory", "Folder").HelpPage(3110, "Plugins\\MoveDirectory.html")
+      .Title("Move Directory", "mv Folder").HelpPage(3110, "Plugins\\MoveDirectory.html")
       .StoredAs("tmwmovedirectoryaction")
       .Summary("Moves a folder.")
       .Section("Move Directory")

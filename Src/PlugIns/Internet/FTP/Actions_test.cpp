@@ -656,16 +656,64 @@ TEST_F(TFTPActionsTest, AMirrorByDatesMissesNoChange) {
   }
   // Nobody can tell which of the two is newer.
   std::filesystem::remove("server");
-  Start({"clock:-3600"});
+  Start({"clock:-1200"});
   WriteAll("loc/a", "here");
   WriteAll("server/a", "there");
-  std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(50));
+  std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(10));
   EXPECT_THAT(RunWith(mirror + down), AllOf(HasSubstr("seconds behind"), HasSubstr("Not fetched:\r\n/a\n"), EndsWith("ok")));
   EXPECT_EQ(ReadAll("loc/a"), "here");
   // Nor whether this is half a file.
   std::filesystem::last_write_time("loc/a", std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
   EXPECT_THAT(RunWith(mirror + up), AllOf(HasSubstr("a transfer broke off"), HasSubstr("Not sent:\r\nloc/a\n"), EndsWith("ok")));
   EXPECT_EQ(ReadAll("server/a"), "there");
+}
+
+static void SetDate(const std::string& file, int64_t time, long nanoseconds = 0) {
+  const timespec times[] = {{time, nanoseconds}, {time, nanoseconds}};
+  utimensat(AT_FDCWD, file.c_str(), times, 0);
+}
+
+// On servers that show their own time, have a clock that is off, or keep no dates of files.
+TEST_F(TFTPActionsTest, TheNewerPageWinsWhicheverSideItIsOn) {
+  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc checkfiledate=true mirrordatetime=true logfiles=true",
+                    down = mirror + " mirroroperation=moRemoteToLocal";
+  const std::pair<std::vector<std::string>, int> servers[] = {
+      {{}, 0},
+      {{"zone:CET-1"}, 0},
+      {{"zone:EST5", "lines"}, 0},
+      {{"clock:300"}, 300},
+      {{"zone:CET-1", "clock:300"}, 300},
+      {{"zone:CET-1", "refuse:MFMT"}, 0},
+  };
+  const auto isQuiet = AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Downloading [")), EndsWith("ok"));
+  for (const auto& [options, clock] : servers) {
+    for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
+    Start(options);
+    SCOPED_TRACE(Text::Join(options, " "));
+    const bool keepsDates = options.empty() || options.back() != "refuse:MFMT";
+    const int64_t first = time(nullptr) - 5 * 3600;
+    const auto write = [&, off = clock](const std::string& folder, const std::string& text, int64_t time) {
+      WriteAll(folder + "/page", text);
+      SetDate(folder + "/page", time + (folder == "server" ? off : 0), 5);
+    };
+    std::filesystem::create_directory("loc");
+    write("server", "1", first);
+    EXPECT_THAT(RunWith(down), EndsWith("ok"));
+    EXPECT_THAT(RunWith(mirror), isQuiet);
+    write("loc", "2", first + 120);
+    EXPECT_THAT(RunWith(down), isQuiet);
+    EXPECT_THAT(RunWith(mirror), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("server/page"), "2");
+    if (!keepsDates) SetDate("server/page", first + 180);  // it came a minute later
+    RunWith(down);
+    for (const std::string& again : {mirror, down, mirror}) EXPECT_THAT(RunWith(again), isQuiet);
+    write("server", "3", first + 600);
+    EXPECT_THAT(RunWith(down), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("loc/page"), "3");
+    write("loc", "4", first + 600 + clock + 3600);
+    EXPECT_THAT(RunWith(mirror), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("server/page"), "4") << "exactly an hour later";
+  }
 }
 
 // A site that is put back to an older version, on servers that keep the dates of files, round them, shift them, or do something else.
@@ -685,10 +733,6 @@ TEST_F(TFTPActionsTest, AnOlderVersionThatHasComeBackIsSentOnce) {
       {{"refuse:MFMT"}, false},
       {{"lacks:MFMT", "lacks:MDTM"}, false},
   };
-  const auto date = [](const std::string& file, int64_t time) {
-    const timespec times[] = {{time, 0}, {time, 0}};
-    utimensat(AT_FDCWD, file.c_str(), times, 0);
-  };
   constexpr int64_t kDay = 86400, kWinter = 1'768'000'001, kSummer = kWinter + 180 * kDay + 36;
   for (const auto& [options, keepsDates] : servers) {
     for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
@@ -696,12 +740,12 @@ TEST_F(TFTPActionsTest, AnOlderVersionThatHasComeBackIsSentOnce) {
     const std::string about = Text::Join(options, " ");
     WriteAll("loc/page", "new");
     WriteAll("loc/other", "other");
-    date("loc/page", kSummer);
-    date("loc/other", kWinter);
+    SetDate("loc/page", kSummer);
+    SetDate("loc/other", kWinter);
     EXPECT_THAT(RunWith(mirror), EndsWith("FTP Mirror succeeded\nok")) << about;
     EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), EndsWith("ok"))) << about;
     WriteAll("loc/page", "old");
-    date("loc/page", kSummer - 30 * kDay - 61);
+    SetDate("loc/page", kSummer - 30 * kDay - 61);
     EXPECT_THAT(RunWith(mirror), EndsWith("ok")) << about;
     EXPECT_EQ(ReadAll("server/page"), keepsDates ? "old" : "new") << about;
     EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), EndsWith("ok"))) << about;
@@ -723,6 +767,32 @@ TEST_F(TFTPActionsTest, AComparisonSaysWhatAMirrorWouldDoAndDoesNothing) {
   EXPECT_EQ(Tree("server/."), before);
   EXPECT_THAT(RunWith(Text::Replace(compare, "diff", "mirror")), EndsWith("ok"));
   EXPECT_THAT(RunWith(compare), EndsWith("Total Differences [0]\nFTP Mirror Complete\nok"));
+}
+
+TEST_F(TFTPActionsTest, AComparisonFindsJustWhatHasChanged) {
+  const std::string compare = "action.ftp.diff connectionname=S localdir=loc checkfilesize=true checkfiledate=true mirrordatetime=true";
+  // Behind a mirror of pages that were made in the same second.
+  for (const std::vector<std::string>& options : {std::vector<std::string>{}, {"refuse:MFMT"}}) {
+    for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
+    Start(options);
+    WriteAll("loc/page", "1");
+    EXPECT_THAT(RunWith(Text::Replace(compare, "diff", "mirror")), EndsWith("ok"));
+    EXPECT_THAT(RunWith(compare), EndsWith("Total Differences [0]\nFTP Mirror Complete\nok"));
+    WriteAll("loc/page", "2");
+    EXPECT_THAT(RunWith(compare), EndsWith("! /page [Changed]\n! Total Differences [1]\nfailed"));
+  }
+  // With a login that may only read.
+  for (const std::string zone : {"UTC", "CET-1", "EST5"}) {
+    for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
+    Start({"refuse:STOR", "zone:" + zone});
+    for (const char* file : {"loc/a", "loc/b", "loc/price", "server/a", "server/b", "server/price"}) {
+      WriteAll(file, "10");
+      SetDate(file, 1'768'000'000);
+    }
+    EXPECT_THAT(RunWith(compare), EndsWith("Total Differences [0]\nFTP Mirror Complete\nok")) << zone;
+    WriteAll("server/price", "12");
+    EXPECT_THAT(RunWith(compare), EndsWith("! /price [Changed]\n! Total Differences [1]\nfailed")) << zone;
+  }
 }
 
 TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {

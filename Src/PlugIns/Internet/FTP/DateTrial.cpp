@@ -51,7 +51,7 @@ bool TDateTrial::IsShownSo(int64_t time, int64_t shown, int64_t skew) {
   const int64_t now = shiftOf(time);
   // Where summer time moves the dates, it depends on the day on which the file was sent.
   constexpr int64_t kHour = 3600, kHalfYear = 182 * 24 * kHour;
-  return now == shift || (std::abs(now - shift) == kHour && shiftOf(time - kHalfYear) != now);
+  return now == shift || (std::abs(now - shift) == kHour && HasRested(time) && shiftOf(time - kHalfYear) != now);
 }
 
 }  // namespace Brantex

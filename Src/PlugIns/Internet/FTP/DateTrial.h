@@ -6,6 +6,9 @@
 
 namespace Brantex {
 
+// Hours between two dates may come from time zones and summer time, if the file has rested since. Else it may well have been made anew just then.
+inline bool HasRested(int64_t modified) { return modified < time(nullptr) - 48 * 3600; }
+
 // What a server makes of the dates of files, tried on a small one of its own: some round them, shift them by hours, or keep none.
 class TDateTrial {
  public:

@@ -241,12 +241,20 @@ static int64_t SizeBefore(TFtpClient& client, const std::string& path, const std
   return client.SizeOf(path).value_or(TUploadTrace::kMissing);
 }
 
+// Dates tell no change in the very second in which a file was sent. Where it gets the time at which it came, one that was made then would be sent
+// again.
+void TFTPMirrorAction::AwaitNextSecond(const TRun& run, int64_t changed) {
+  const int64_t doubt = run.SetsDates ? 0 : 1 + run.Common.ClockSkew - run.Common.LeastSkew, left = changed + doubt + 1 - time(nullptr);
+  if (left > 0 && left <= 5) Sleep(uint32_t(left) * 1000);  // not for a list by minutes, nor for a date of tomorrow
+}
+
 // False when the file has gone since the comparison.
 bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   const std::string source = JoinRemotePath(run.LocalRoot, step.Source), target = JoinRemotePath(run.RemoteRoot, step.Target);
   const std::string name = FileOps::NameOf(target), folder = target.substr(0, std::max<size_t>(target.rfind('/'), 1));
   const int attempts = RetryOptions->Attempts();
   if (!FileOps::Exists(source)) return LogInfo("Gone meanwhile: " + source), false;
+  if (MirrorDateTime && CheckFileDate) AwaitNextSecond(run, step.Entry.Modified);
   const auto version = FileOps::LastWriteTime(source);
   TUploadTrace trace(target, SizeBefore(run.Connection.Client(), target, step.Replaced));
   int64_t from = 0;

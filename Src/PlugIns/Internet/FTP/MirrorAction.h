@@ -34,6 +34,7 @@ class TFTPMirrorAction : public TFTPDiffBaseAction, public IMwTimeoutTarget {
   void CarryUp(TRun& run, const TMirrorStep& step);
   void CarryDown(TRun& run, const TMirrorStep& step);
   bool Upload(TRun& run, const TMirrorStep& step);
+  void AwaitNextSecond(const TRun& run, int64_t changed);
   bool DeleteHalf(TRun& run, const std::string& path, TUploadTrace& trace);
   bool KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder);
   bool ReconnectForUpload(TRun& run, const std::string& prefix);

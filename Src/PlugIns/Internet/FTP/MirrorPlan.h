@@ -17,6 +17,7 @@ struct TMirrorEntry {
   bool IsLink = false;               // to what the kind says; of kind Other when nobody may follow it
   int64_t Size = -1, Modified = -1;  // seconds since 1970; -1: not known
   int Precision = 1;                 // of the time, in seconds
+  bool IsDated = false;              // the time is one that the file was given, as by a mirror: a change leaves a part of a second
 };
 
 // One of the two folders that a mirror compares. Paths are relative to it, with "/"; the empty one is the folder itself.

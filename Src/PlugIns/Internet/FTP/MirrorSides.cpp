@@ -36,6 +36,7 @@ std::vector<TMirrorEntry> TLocalSide::List(const std::string& folder) {
       if (S_ISDIR(state.st_mode) && !(entry.IsLink && LeadsUp(item.path()))) entry.Kind = TMirrorEntry::Folder;
       entry.Size = state.st_size;
       entry.Modified = state.st_mtime;
+      entry.IsDated = state.st_mtim.tv_nsec == 0;
     }
     entries.push_back(std::move(entry));
   }
@@ -99,6 +100,8 @@ std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool w
     if (FNeeds.ExactTimes && entry.Kind == TMirrorEntry::File && entry.Precision > 1 && client.Has("MDTM")) {
       if (const auto time = client.ModifiedTime(JoinRemotePath(path, item.Name))) entry.Modified = *time, entry.Precision = 1;
     }
+    // No file is of tomorrow: such a date was set in UTC, by an earlier release.
+    if (entry.Modified >= 0 && entry.Modified - FZone < time(nullptr) + 3600) entry.Modified -= FZone;
     entries.push_back(std::move(entry));
   }
   return entries;

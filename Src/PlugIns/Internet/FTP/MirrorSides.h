@@ -30,6 +30,7 @@ class TRemoteSide : public IMirrorSide {
   };
   TRemoteSide(TFTPConnectObject& connection, std::string root, TNeeds needs)
       : FConnection(connection), FRoot(std::move(root)), FNeeds(std::move(needs)) {}
+  void SetZone(int64_t seconds) { FZone = seconds; }  // by which its times are ahead
   std::vector<TMirrorEntry> List(const std::string& folder) override { return Entries(folder, false); }
   std::vector<TMirrorEntry> ListToDelete(const std::string& folder) override { return Entries(folder, true); }
   bool Shows(const std::string& name) override { return FConnection.Client().Shows(name); }
@@ -45,6 +46,7 @@ class TRemoteSide : public IMirrorSide {
   TFTPConnectObject& FConnection;
   const std::string FRoot;
   const TNeeds FNeeds;
+  int64_t FZone = 0;
 };
 
 }  // namespace Brantex

@@ -5,7 +5,7 @@
 namespace Brantex::Test {
 
 // An FTP server that lets "me" with the password "secret" into the folder "files". Options are names of what it is to do: "tls",
-// "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "plain"
+// "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "zone:CET-1" (shows the time there), "plain"
 // (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when this
 // line comes for the second time), "says:226 TEXT" (at the end of each transfer), "says:452 STOR" (when that command ends; the old file
 // stays), "says:552 STOR" (likewise, but half of the new file stays), "renames" (stores no blanks in names), "hides" (calls links what they
@@ -101,6 +101,10 @@ class Handler(base):
             os.truncate(file, os.path.getsize(file) // 2)
         for clock in [int(o[6:]) for o in options if o.startswith('clock:')]:
             os.utime(file, (time.time() + clock,) * 2)
+for zone in [o[5:] for o in options if o.startswith('zone:')]:
+    os.environ['TZ'] = zone
+    time.tzset()
+    Handler.use_gmt_times = False
 Handler.authorizer = authorizer
 if 'cut' in options:
     Handler.dtp_handler = type('Data', (TLS_DTPHandler,), {'_do_ssl_shutdown': DTPHandler.close})

@@ -17,8 +17,6 @@ class TFTPDiffBaseAction : public TFTPBaseAction {
   bool Validate(TMwActionValidationError& error) override;
   void Loaded() override;
   std::vector<std::string> GetDoubts() const override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   TFTPMirrorOperation MirrorOperation = TFTPMirrorOperation::moLocalToRemote;
   TFolderName LocalDir;

@@ -257,13 +257,15 @@ bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
   bool result = false;
   try {
     WithContext([&](const PContext& context) { result = ValidateImplementation(*context); });
+  } catch (const EBackingAssemblyLoadException& e) {
+    error.AddError("Unable to create an instance of " + FDefinition->ProgID, e.what());
   } catch (const EFailAction& e) {
     error.AddError("Error", e.what());
   } catch (const std::exception& e) {
     error.AddError(GetValidationFailure(), Text::Replace(FailureText(e), "\r\n", " "));
   }
   if (!result && error.Errors.empty())
-    error.AddError("Action", "It is not valid and gave no reason. A script that finds nothing wrong answers true.");
+    error.AddError("Action", "It is not valid and gave no reason. " + GetImplementationName() + " that finds nothing wrong answers true.");
   return result;
 }
 
@@ -361,7 +363,7 @@ bool TMwBaseUserAction::Execute() {
     LogError(GetExecutionFailure() + " : " + e.what());
   }
   if (!result && GetErrorCount() == errors && !IsEnding() && !IsLoopAction())  // a loop has said why it can't begin anew
-    LogError("The action failed and gave no reason. A script that succeeds answers true.");
+    LogError("The action failed and gave no reason. " + GetImplementationName() + " that succeeds answers true.");
   return result;
 }
 

@@ -24,6 +24,7 @@ class TMwDotNetCustomAction : public TMwBaseUserAction {
   bool HasPlainProperty(const std::string& name) const override { return FDefinition && HasProperty(name); }
 
  protected:
+  std::string GetImplementationName() const override { return "A class"; }
   std::string GetExecutionFailure() const override { return "Error executing Action"; }
   std::string GetValidationFailure() const override { return GetExecutionFailure(); }
   bool ValidatesInRuns() const override { return true; }

@@ -17,13 +17,14 @@ constexpr int kDesignTime = 30000;  // milliseconds for a class that no run wait
 using PHost = std::shared_ptr<THost>;
 using TContext = TCustomActionContext;
 
-// The one in which new objects are made. It ends with the last object that needs it.
+// The one in which new objects are made. It ends with the last object that needs it, but never within a run.
 class THosts {
  public:
   PHost Current() {
     std::lock_guard lock(FLock);
     PHost host = FCurrent.lock();
     if (!host || host->HasEnded()) FCurrent = host = std::make_shared<THost>();
+    if (FRuns > 0) FOfRuns = host;
     return host;
   }
   bool IsCurrent(const PHost& host) {
@@ -34,13 +35,16 @@ class THosts {
   void BeginRun() {
     Renew();
     std::lock_guard lock(FLock);
-    ++FRuns;
+    if (++FRuns == 1) FOfRuns = FCurrent.lock();
   }
   void EndRun() {
     const auto options = CLROptions();
     const bool mustForget = options && options->UseCustomAppDomain && options->UnloadOnBuildEnd;
+    PHost last;
     std::lock_guard lock(FLock);
-    if (--FRuns == 0 && mustForget) FCurrent.reset();
+    if (--FRuns > 0) return;
+    last.swap(FOfRuns);
+    if (mustForget) FCurrent.reset();
   }
   // Where no run works: what was built anew is taken from now on.
   void Renew() {
@@ -58,6 +62,7 @@ class THosts {
  private:
   std::mutex FLock;
   std::weak_ptr<THost> FCurrent;
+  PHost FOfRuns;
   int FRuns = 0;
 };
 
@@ -201,14 +206,8 @@ class TClassObject : public TObject,
 class TClassFactory : public IBackingObjectFactory {
  public:
   std::shared_ptr<TObject> CreateObject(TMwAction& action, const TBackingClass& wanted) override {
-    const std::string failure = "Failed to load Assembly " + wanted.Assembly;
     Hosts().Renew();
-    PHost host;
-    try {
-      host = Hosts().Current();
-    } catch (const std::exception& e) {
-      throw EBackingAssemblyLoadException(failure + ": " + e.what());
-    }
+    const PHost host = HostFor(wanted.Assembly);
     std::vector<TVariant> folders;
     if (!wanted.Folder.empty()) folders.push_back(wanted.Folder);
     folders.push_back(AssembliesFolder());
@@ -220,6 +219,15 @@ class TClassFactory : public IBackingObjectFactory {
   }
 
  private:
+  static PHost HostFor(const std::string& assembly) {
+    const std::string failure = "Failed to load Assembly " + assembly + ": ";
+    try {
+      return Hosts().Current();
+    } catch (const EOSError& e) {
+      if (e.Code != ENOENT) throw EBackingAssemblyLoadException(failure + "Mono can't be started: " + e.what());
+      throw EBackingAssemblyLoadException(failure + ".NET Framework v4.0 not found. It needs the program mono, which Debian's package mono-mcs brings.");
+    }
+  }
   static std::vector<TVariant> Create(THost& host, TCall& call) {
     try {
       return host.Call(call).ToArray()->Items;

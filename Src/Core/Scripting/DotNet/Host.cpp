@@ -8,6 +8,7 @@
 #include "Core/Scripting/DotNet/Message.h"
 #include "Core/Scripting/ScriptError.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Environment.h"
 #include "Platform/Process.h"
 
@@ -30,6 +31,18 @@ char KindOf(const std::exception& e) {
   if (failure->Code == EDispatchError::BadIndex) return 'I';
   const bool isName = failure->Code == EDispatchError::MemberNotFound || failure->Code == EDispatchError::UnknownName;
   return isName ? 'N' : 'T';
+}
+
+// What an exception or a crash is about, of all that Mono says then.
+std::string ReasonIn(const std::string& said) {
+  const TMatch exception = RegEx::Match(said, "Unhandled Exception:\\s*([^\\0]*?)\\s*(\\n +at System\\.Threading|\\n\\[ERROR\\]|\\z)");
+  if (exception.Success()) return RegEx::Replace(exception.GroupValue(1), " \\[0x[0-9a-f]+\\] in <[0-9a-f]+>:0 *", "");
+  const TMatch signal = RegEx::Match(said, "Got a (SIG\\w+ while executing \\w+ code)");
+  if (!signal.Success()) return std::string(Text::Trim(said));
+  std::string reason = signal.GroupValue(1);
+  for (TMatch call = RegEx::Match(said, "\\sat ([^<\\s][^<\\n]*) <0x"); call.Success() && !call.GroupValue(1).starts_with("System."); call = call.NextMatch())
+    reason += "\r\nat " + call.GroupValue(1);
+  return reason;
 }
 
 }  // namespace
@@ -272,7 +285,8 @@ void THost::Watch(std::promise<void>& started, TFileHandle orders) {
                     .Output = theirs.Get(),
                     .Error = theirs.Get(),
                     .EndsWithEngine = true};
-    info.Environment.push_back("MONO_DISABLE_SHARED_AREA=1");  // a file in memory, which a killed one would leave behind
+    // No files where it ends by force or crashes, and no debugger then, which takes seconds.
+    for (const char* setting : {"MONO_DISABLE_SHARED_AREA=1", "MONO_CRASH_NOFILE=1", "MONO_DEBUG=no-gdb-backtrace"}) info.Environment.push_back(setting);
     program.emplace(info);
   } catch (...) {
     return started.set_exception(std::current_exception());
@@ -296,7 +310,7 @@ void THost::Watch(std::promise<void>& started, TFileHandle orders) {
 }
 
 void THost::ReadOutput(int output) {
-  constexpr size_t kEnough = 4000;
+  constexpr size_t kEnough = 16000;
   char part[4096];
   const ssize_t size = read(output, part, sizeof part);
   std::lock_guard lock(FLock);
@@ -307,7 +321,8 @@ void THost::ReadOutput(int output) {
 std::string THost::WhyEnded() {
   FHasEnded.Wait(kPatience);
   std::lock_guard lock(FLock);
-  return "Mono, in which the class works, has ended" + (Text::IsBlank(FSaid) ? "" : ":\r\n" + std::string(Text::Trim(FSaid)));
+  const std::string reason = ReasonIn(FSaid);
+  return "Mono, in which the class works, has ended" + (reason.empty() ? "" : ": " + reason);
 }
 
 }  // namespace Brantex::DotNet

@@ -133,6 +133,7 @@ namespace Corvane.Host {
       set { Put("Text", value); }
     }
 
+    void ICommandLineBuilder.AddArgument(string argument) { Call("AddArgument", "", argument, Quoted.Double); }
     void ICommandLineBuilder.AddArgument(string name, string value, Quoted quoted) { Call("AddArgument", name, value, quoted); }
     void ICommandLineBuilder.AddPasswordArgument(string name, string value, Quoted quoted) { Call("AddPasswordArgument", name, value, quoted); }
     string ICommandLineBuilder.CommandLine {

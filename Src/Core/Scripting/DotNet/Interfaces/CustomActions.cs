@@ -167,8 +167,10 @@ namespace Corvane.CustomActions {
 
   /// <summary>The arguments of a program.</summary>
   public interface ICommandLineBuilder {
-    /// <summary>Adds a name, a value or both: AddArgument("-o", path). A quoted value is one argument, whatever it holds.</summary>
-    void AddArgument(string name, string value = "", Quoted quoted = Quoted.AutoDouble);
+    /// <summary>Adds one argument, whatever it holds.</summary>
+    void AddArgument(string argument);
+    /// <summary>Adds a name and its value, which is one argument, unless it isn't quoted: AddArgument("-o", path).</summary>
+    void AddArgument(string name, string value, Quoted quoted = Quoted.AutoDouble);
     /// <summary>The same; the log shows **** in the place of the value.</summary>
     void AddPasswordArgument(string name, string value, Quoted quoted = Quoted.AutoDouble);
     /// <summary>All arguments as one text. Setting it replaces them.</summary>

@@ -75,7 +75,7 @@ class TMwBaseUserAction : public TMwAction,
  protected:
   // What does the work: an object with the face that the kind of the action asks for. Null when it can't be had, which was logged then.
   virtual std::shared_ptr<TObject> GetWorkObject() = 0;
-  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }    // hears of loading and editing; may be null
+  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }  // hears of loading and editing; may be null
   virtual std::string GetImplementationName() const { return "A script"; }
   virtual std::string GetExecutionFailure() const { return "Error executing action"; }  // what stands before the message
   virtual bool ValidatesInRuns() const { return false; }  // what its implementation refuses fails then before it begins

@@ -225,7 +225,8 @@ class TClassFactory : public IBackingObjectFactory {
       return Hosts().Current();
     } catch (const EOSError& e) {
       if (e.Code != ENOENT) throw EBackingAssemblyLoadException(failure + "Mono can't be started: " + e.what());
-      throw EBackingAssemblyLoadException(failure + ".NET Framework v4.0 not found. It needs the program mono, which Debian's package mono-mcs brings.");
+      throw EBackingAssemblyLoadException(
+          failure + ".NET Framework v4.0 not found. It needs the program mono, which Debian's package mono-mcs brings.");
     }
   }
   static std::vector<TVariant> Create(THost& host, TCall& call) {

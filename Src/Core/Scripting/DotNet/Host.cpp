@@ -40,7 +40,8 @@ std::string ReasonIn(const std::string& said) {
   const TMatch signal = RegEx::Match(said, "Got a (SIG\\w+ while executing \\w+ code)");
   if (!signal.Success()) return std::string(Text::Trim(said));
   std::string reason = signal.GroupValue(1);
-  for (TMatch call = RegEx::Match(said, "\\sat ([^<\\s][^<\\n]*) <0x"); call.Success() && !call.GroupValue(1).starts_with("System."); call = call.NextMatch())
+  for (TMatch call = RegEx::Match(said, "\\sat ([^<\\s][^<\\n]*) <0x"); call.Success() && !call.GroupValue(1).starts_with("System.");
+       call = call.NextMatch())
     reason += "\r\nat " + call.GroupValue(1);
   return reason;
 }
@@ -286,7 +287,8 @@ void THost::Watch(std::promise<void>& started, TFileHandle orders) {
                     .Error = theirs.Get(),
                     .EndsWithEngine = true};
     // No files where it ends by force or crashes, and no debugger then, which takes seconds.
-    for (const char* setting : {"MONO_DISABLE_SHARED_AREA=1", "MONO_CRASH_NOFILE=1", "MONO_DEBUG=no-gdb-backtrace"}) info.Environment.push_back(setting);
+    for (const char* setting : {"MONO_DISABLE_SHARED_AREA=1", "MONO_CRASH_NOFILE=1", "MONO_DEBUG=no-gdb-backtrace"})
+      info.Environment.push_back(setting);
     program.emplace(info);
   } catch (...) {
     return started.set_exception(std::current_exception());

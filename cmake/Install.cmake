@@ -35,8 +35,9 @@ corvane_link(robocopy ${home}/xcopy runner)
 corvane_link(../${home}/corvane bin/corvane runner)
 
 install(DIRECTORY Stylesheets DESTINATION ${share} COMPONENT runner)
-install(FILES Src/Core/Scripting/DotNetConfig.xml Src/Core/Actions/Custom/DefaultActionScripts.xml DESTINATION ${share} COMPONENT runner)
-foreach(name Stylesheets DotNetConfig.xml DefaultActionScripts.xml)
+install(FILES Src/Core/Scripting/DotNetConfig.xml Src/Core/Actions/Custom/DefaultActionScripts.xml Src/Core/Scripting/DotNet/Interfaces/CustomActions.cs
+        DESTINATION ${share} COMPONENT runner)
+foreach(name Stylesheets DotNetConfig.xml DefaultActionScripts.xml CustomActions.cs)
   corvane_link(../../${share}/${name} ${home}/${name} runner)
 endforeach()
 install(FILES README.md DESTINATION share/doc/corvane COMPONENT runner)

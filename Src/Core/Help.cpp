@@ -7,6 +7,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Completion/ScriptHelp.h"
+#include "Core/HelpOnClasses.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
@@ -371,7 +372,7 @@ THelp HelpOnMonitors() {
 const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets},
                                                        {"variables", HelpOnVariables}, {"functions", HelpOnFunctions},
                                                        {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
-                                                       {"scripts", HelpOnScripts}};
+                                                       {"scripts", HelpOnScripts},     {"classes", HelpOnClasses}};
 
 // Who has made a type, and where he says more of it.
 TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {

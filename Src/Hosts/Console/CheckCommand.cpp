@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "Core/Actions/Custom/Types.h"
+#include "Core/Actions/Custom/ObjectBasedActions.h"
 #include "Core/Application.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ReturnCodes.h"
@@ -18,6 +18,11 @@ static int CheckPackage(const std::string& file) {
     if (package.LoadFromFile(file, error)) {
       problems = package.Warnings;
       package.Validate(problems);
+      for (const auto& action : package.Actions) {
+        if (action->ActionImplType != TMwUserActionImplType::atDotNet) continue;
+        const std::string fault = FaultInClass(*action, TPathUtils::GetParentDir(std::filesystem::absolute(file).string()));
+        if (!fault.empty()) problems.push_back(action->ActionName + ": " + fault);
+      }
     }
   } catch (const std::exception& e) {
     error = e.what();

@@ -61,4 +61,20 @@ const TClass& TMwDotNetCustomAction::Class() {
   return info;
 }
 
+std::string FaultInClass(const TMwUserActionDef& definition, const std::string& folder) {
+  const auto action = New<TMwAction>();
+  try {
+    const auto object = NewBackingObject(*action, {definition.Assembly, definition.ProgID, folder});
+    const bool runsProgram = definition.BaseType == TMwUserActionBaseType::ExecuteProgramAction;
+    const bool isLoop = definition.BaseType == TMwUserActionBaseType::IteratorAction;
+    const bool fits = runsProgram ? FindFace<ICustomExecuteAction>(object) != nullptr
+                      : isLoop    ? FindFace<ICustomIteratorAction>(object) != nullptr
+                                  : FindFace<ICustomAction>(object) != nullptr;
+    const char* const face = runsProgram ? ICustomExecuteAction::kFace : isLoop ? ICustomIteratorAction::kFace : ICustomAction::kFace;
+    return fits ? "" : "The class " + definition.ProgID + " does not implement the interface " + face;
+  } catch (const std::exception& e) {
+    return e.what();
+  }
+}
+
 }  // namespace Brantex

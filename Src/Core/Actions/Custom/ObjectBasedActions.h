@@ -38,4 +38,7 @@ class TMwDotNetCustomAction : public TMwBaseUserAction {
   std::shared_ptr<TObject> FObject;
 };
 
+// Why an action of this definition, whose package lies in the folder, has no class for its work; empty when it has one.
+std::string FaultInClass(const TMwUserActionDef& definition, const std::string& folder);
+
 }  // namespace Brantex

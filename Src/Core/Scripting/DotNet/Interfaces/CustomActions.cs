@@ -46,7 +46,7 @@ namespace Corvane.CustomActions {
     bool OnFailure(ICustomActionExecuteContext context, int exitCode);
   }
 
-  /// <summary>base="Iterator Action": the items of a loop. Its package defines the properties Variable and FailIfNoIterations.</summary>
+  /// <summary>base="Iterator Action": the items of a loop. Its package has a property "Variable" and a property "FailIfNoIterations" of the type boolean.</summary>
   public interface ICustomIteratorAction {
     /// <summary>Whether the action is valid; AddError says what is wrong.</summary>
     bool Validate(ICustomActionValidateContext context);

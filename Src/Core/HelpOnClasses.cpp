@@ -54,7 +54,8 @@ begin
   end
 end)";
 
-constexpr const char* kRules = R"(A property whose type is string, integer, boolean, datetime or double is a string, int, bool, DateTime or double in the class.
+constexpr const char* kRules =
+    R"(A property whose type is string, integer, boolean, datetime or double is a string, int, bool, DateTime or double in the class.
 An assembly that is built anew counts from the next run on.
 An exception fails the action, and the log says where it came from. What a class prints is in the log, too.
 Parallel branches use classes at the same time, each action its own object. What is static, all classes of a run share.
@@ -73,7 +74,8 @@ void AddInterfaces(THelp& help, const std::string& source) {
     } else if (const TMatch type = RegEx::Match(line, "^public (interface|enum) ([^{]*?) *\\{ *(.*?) *\\}?$"); type.Success()) {
       help.push_back({THelpPart::Object, type.GroupValue(2), {}, std::exchange(about, {})});
       if (type.GroupValue(1) == "enum") help.back().Names = {{type.GroupValue(3), ""}};
-    } else if (!line.empty() && !line.starts_with('[') && !line.starts_with('/') && !help.empty() && help.back().Kind == THelpPart::Object) {
+    } else if (!line.empty() && !line.starts_with('[') && !line.starts_with('/') && !help.empty() &&
+               help.back().Kind == THelpPart::Object) {
       declaration += (declaration.empty() ? "" : " ") + line;
       if (line.ends_with(';') || line.ends_with('}')) {
         if (declaration != "}") help.back().Names.emplace_back(declaration, std::exchange(about, {}));
@@ -88,13 +90,15 @@ void AddInterfaces(THelp& help, const std::string& source) {
 THelp HelpOnClasses() {
   const std::string interfaces = TPathUtils::GetAppPath() + "Corvane.CustomActions.dll", folder = GetActionPackageFolders().back();
   THelp help = {
-      {THelpPart::Text, "A .NET class can do the work of an action. It needs Mono: apt install mono-mcs. This one works as it stands, as Greet.cs:"},
+      {THelpPart::Text,
+       "A .NET class can do the work of an action. It needs Mono: apt install mono-mcs. This one works as it stands, as Greet.cs:"},
       {THelpPart::Sample, kClass},
       {THelpPart::Text, "A package makes an action of it, such as Greetings.pkg:"},
       {THelpPart::Sample, kPackage},
-      {THelpPart::Text, "Both go where packages lie, and so does what the assembly refers to. A project for netstandard2.0 may build it as well:"},
-      {THelpPart::Sample, "mcs -target:library -r:" + interfaces + " Greet.cs -out:Greeting.dll\nmkdir -p " + folder + "\ncp Greeting.dll Greetings.pkg " +
-                              folder + "\ncorvane check Greetings.pkg"},
+      {THelpPart::Text,
+       "Both go where packages lie, and so does what the assembly refers to. A project for netstandard2.0 may build it as well:"},
+      {THelpPart::Sample, "mcs -target:library -r:" + interfaces + " Greet.cs -out:Greeting.dll\nmkdir -p " + folder +
+                              "\ncp Greeting.dll Greetings.pkg " + folder + "\ncorvane check Greetings.pkg"},
       {THelpPart::Text, "A project uses it by its serialize-as, and \"corvane actions action.greet\" tells all about it:"},
       {THelpPart::Sample, kProject},
       {THelpPart::Text, kRules}};

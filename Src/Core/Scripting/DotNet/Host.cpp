@@ -46,6 +46,12 @@ std::string ReasonIn(const std::string& said) {
   return reason;
 }
 
+// Debian parts Mono into many packages.
+std::string WithAdvice(std::string text) {
+  const TMatch missing = RegEx::Match(text, "Could not load file or assembly '((netstandard|System|Microsoft)[^,']*)");
+  return missing.Success() ? text + "\r\nDebian's package mono-devel brings " + missing.GroupValue(1) + "." : text;
+}
+
 }  // namespace
 
 // ---- One thread's way to the classes ---------------------------------------------------------------------------------------------------
@@ -85,7 +91,7 @@ class THost::TChannel {
         }
         case 'A': patience.RaiseEnd();
         default: {
-          const std::string text = answer.ReadText(), source = answer.ReadText();
+          const std::string text = WithAdvice(answer.ReadText()), source = answer.ReadText();
           throw ECLRException(text, source, answer.ReadText());
         }
       }
@@ -323,7 +329,7 @@ void THost::ReadOutput(int output) {
 std::string THost::WhyEnded() {
   FHasEnded.Wait(kPatience);
   std::lock_guard lock(FLock);
-  const std::string reason = ReasonIn(FSaid);
+  const std::string reason = WithAdvice(ReasonIn(FSaid));
   return "Mono, in which the class works, has ended" + (reason.empty() ? "" : ": " + reason);
 }
 

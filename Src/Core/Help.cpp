@@ -3,6 +3,7 @@
 #include "Core/Actions/ActionScript.h"
 #include "Core/Actions/Base.h"
 #include "Core/Actions/Custom/Service.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
@@ -265,6 +266,8 @@ void AddScripts(THelp& help, TMwAction& action) {
   }
   help.push_back({THelpPart::Heading, "Scripts, each an action.script with the name of its event; what they get stands behind it:"});
   help.push_back({THelpPart::Rows, {}, {{"", events}}});
+  if (IsLoop(action))
+    help.push_back({THelpPart::Text, "Condition and BeforeAction are asked before each pass, on a group around the loop only once."});
   if (action.GetScriptByName("AfterAction"))
     help.push_back({THelpPart::Text, "AfterAction fails the action by Continue = false, and by nothing else."});
 }

@@ -123,6 +123,7 @@ class TVariableOptionPage : public TGeneralOptionPage {
 TRuntimePage::TRuntimePage() : TPropertyPage("Runtime") {
   Memo("txtCondition", "Run it only if this is true", "").WithHint("For example: Round % 2 == 1. Variables stand by their names.");
   DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages()).Beside();
+  Note("lblPasses", "Asked before each pass of the loop. On a group around it, it is asked only once.");
   Heading("If it fails");
   Check("chkIgnoreFailure", "Go on as if it had succeeded", "IgnoreFailure");
   Spin("spnRetries", "Further tries", "MaxRetryAttempts").Range(0, 1000000);
@@ -177,6 +178,7 @@ void TRuntimePage::ReadActionData(TMwAction& action) {
     const TProperty* property = control.Bindings.empty() ? nullptr : action.ClassType().FindProperty(control.Bindings[0].Property);
     if (property) control.Visible = property->IsPublished && hidden.IndexOf(property->Name) < 0;
   }
+  Find("lblPasses").Visible = IsLoop(action);
   Find("lblChildren").Visible = action.GetHasChildActions() && action.GetActionType() != TMwActionType::atTryAction;
   TControl& user = Find("txtUser");
   for (TControl& control : Controls()) {

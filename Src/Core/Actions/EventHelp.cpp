@@ -50,6 +50,7 @@ std::string HelpOfEvent(TMwAction& action, std::string_view event) {
   if (known == std::end(kEvents)) return {};
   const bool isBeforeChildren =
       Text::Same(event, "AfterAction") && action.HoldsActions() && action.GetActionType() != TMwActionType::atAsyncAction;
+  if (Text::Same(event, "BeforeAction") && IsLoop(action)) return std::string(known->Text) + " In a loop it runs before each pass.";
   return std::string(known->Text) + (isBeforeChildren ? " It runs before the actions in this one, in a loop at each pass." : "");
 }
 

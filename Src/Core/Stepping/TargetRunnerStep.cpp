@@ -1,5 +1,6 @@
 #include "Core/Actions/ActionEnvironment.h"
 #include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Stepping/TargetRunner.h"
 #include "Core/Utils/TextParts.h"
 #include "Platform/StopScope.h"
@@ -111,8 +112,10 @@ bool TTargetRunner::ExecuteStep(TStep& step, const std::string& variablesError) 
   if (IsInterrupted()) return false;
 
   ready = ready && (step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip));
-  // A loop that its condition has ended begins anew when the run comes back.
-  if ((step.Skip || !ready) && dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
+  if ((step.Skip || !ready) && dynamic_cast<IMwIteratorAction*>(&action)) {
+    if (step.Skip) WarnOfEarlyEnd(action);
+    action.ResetChildrenAtRuntime(true);  // it begins anew when the run comes back
+  }
   if (step.Skip || action.IsComment()) {
     step.Skip = step.Result = true;
     if (action.GetActionStatus() != TMwActionStatus::bsCompleted) action.SetActionStatus(TMwActionStatus::bsSkipped);

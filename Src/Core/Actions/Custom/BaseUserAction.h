@@ -3,6 +3,7 @@
 
 #include "Core/Actions/Custom/Context.h"
 #include "Core/Actions/Custom/Types.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 
 namespace Brantex {
 
@@ -17,6 +18,7 @@ class TMwBaseUserAction : public TMwAction,
                           public IMwCustomUserAction,
                           public IMwCustomActionEvents,
                           public IMwIteratorAction,
+                          public ILoopOverItems,
                           public IDecisionAction,
                           public IMwActionNeedsRuntimeReset,
                           public IActionRenameVariableReferences,
@@ -69,6 +71,7 @@ class TMwBaseUserAction : public TMwAction,
   int GetBaseEventCount() override { return FBaseEventCount; }
   void ExitLoop() override { FLoop.ExitCalled = true; }
   bool IsLoopAction() override { return Is(TMwUserActionBaseType::IteratorAction); }
+  int GetItemsLeft() const override { return FLoop.Initialised ? FLoop.Items->Count() - FLoop.Current : 0; }
   bool TestResult() override { return FDecision; }
   void Reset() override;
 

@@ -34,6 +34,11 @@ void RunScript(TMwAction& action, const TEventScript& event, int number) {
 
 // ---- For actions of any class ----------------------------------------------------------------------------------------------------------
 
+bool IsLoop(TMwAction& action) {
+  const auto loop = dynamic_cast<IMwIteratorAction*>(&action);
+  return loop && loop->IsLoopAction();
+}
+
 void AddIteratorScriptsInConstructor(TMwAction& action) {
   for (const TEventScript& event : kScripts) InitialiseIteratorScriptParams(*action.AddScript(event.Name));
 }
@@ -84,6 +89,14 @@ std::string GetIteratorStatusText(bool finished, int currentIteration, bool coun
   const std::string iteration = std::to_string(currentIteration), count = std::to_string(iterationCount);
   const std::string text = "Iteration " + iteration + (countKnown ? " of " + count : "");
   return text.size() <= 17 ? text : iteration + (countKnown ? "/" + count : "");
+}
+
+void WarnOfEarlyEnd(TMwAction& loop) {
+  const auto sequence = dynamic_cast<const ILoopOverItems*>(&loop);
+  const int left = sequence ? sequence->GetItemsLeft() : 0;
+  if (left > 0)
+    loop.LogWarning("The loop ends here, with " + std::to_string(left) + (left == 1 ? " item" : " items") +
+                    " left: its condition and BeforeAction are asked before each pass, on a group around it only once.");
 }
 
 // ---- The loop --------------------------------------------------------------------------------------------------------------------------

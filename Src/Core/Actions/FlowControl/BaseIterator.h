@@ -8,6 +8,8 @@ struct EIteratorException : Exception {
   using Exception::Exception;
 };
 
+bool IsLoop(TMwAction& action);  // of any kind
+
 // What every loop over a sequence does, for actions of any class.
 void AddIteratorScriptsInConstructor(TMwAction& action);
 void InitialiseIteratorScriptParams(TBuildScript& script);  // a script of another name is left as it is
@@ -24,9 +26,18 @@ void GetNextActionSourceEx(TMwAction& action, TMwNextActionSourceState state, TM
 bool MayRestart(TMwAction& action, int& restarts);
 std::string GetIteratorStatusText(bool finished, int currentIteration, bool countKnown, int iterationCount);
 
+// A loop over things that somebody may miss when they have had no pass.
+class ILoopOverItems {
+ public:
+  virtual ~ILoopOverItems() = default;
+  virtual int GetItemsLeft() const = 0;  // behind the present one; 0 when it isn't in a pass
+};
+// For a loop that isn't to run any more, although nobody has left it: its condition is asked before each pass.
+void WarnOfEarlyEnd(TMwAction& loop);
+
 // Base of the actions that run their children once for each item of a sequence. It executes once for each pass, and once more to find the end. A
 // descendant supplies the sequence.
-class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, public IMwIteratorAction {
+class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, public IMwIteratorAction, public ILoopOverItems {
  public:
   CORVANE_CLASS(TMwBaseIterator)
   void Init() override;
@@ -38,6 +49,7 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   void Reset() override;  // the next run starts the sequence again
   void ExitLoop() override;
   bool IsLoopAction() override { return true; }
+  int GetItemsLeft() const override { return FState.Initialised ? FState.IterationCount - FState.CurrentIteration : 0; }
 
   const TVariableName& GetMwVariable() const { return FMwVariable; }
   virtual void SetMwVariable(const TVariableName& value) { FMwVariable = value; }

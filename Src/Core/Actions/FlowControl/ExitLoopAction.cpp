@@ -1,13 +1,13 @@
 #include "Core/Actions/FlowControl/ExitLoopAction.h"
 
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 
 namespace Brantex {
 
 PAction TExitLoopAction::GetLoopAction() {
   for (PAction parent = GetParent(); parent; parent = parent->GetParent()) {
-    auto loop = Supports<IMwIteratorAction>(parent);
-    if (loop && loop->IsLoopAction()) return parent;
+    if (IsLoop(*parent)) return parent;
   }
   return nullptr;
 }

@@ -544,6 +544,21 @@ TEST_F(TFlowControlTest, ASequenceIsClosedHoweverItsLoopEnds) {
                         "! Failing because there are no iterations to perform.\nfailed"));
 }
 
+TEST_F(TFlowControlTest, ALoopThatItsConditionEndsSaysWhatIsLeft) {
+  TSerializationRegistry::RegisterClasses<TTestIterator>();
+  const auto run = [this](const std::string& loop, const std::string& condition) {
+    return Run("variable name=N defaultvalue=0\n" + loop + "\n  action.script name=Condition scriptlanguage=VBScript script=\"" +
+               condition + "\"\n  action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n");
+  };
+  EXPECT_THAT(run("test.iterator", "N < 1"), HasSubstr("? The loop ends here, with 2 items left: "));
+  for (const auto& [loop, condition] : {std::pair("test.iterator", "N < 3"),
+                                        {"test.iterator", "False"},
+                                        {"action.while", "N < 2"},
+                                        {"action.forloop fromvalue=1 tovalue=9", "N < 2"}}) {
+    EXPECT_THAT(run(loop, condition), Not(HasSubstr("? "))) << loop << condition;
+  }
+}
+
 // ---- Calls -----------------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TFlowControlTest, AListIsCalledWithValuesAndGivesSomeBack) {

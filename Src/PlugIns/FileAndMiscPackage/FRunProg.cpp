@@ -173,6 +173,8 @@ TExpandedText TRunProgramAction::GetCommandLineParams() {
   return parameters;
 }
 
+bool TRunProgramAction::TakesAway() const { return ShellCommand::TakesAway(TShellText(ProgramName + " " + Params)); }
+
 std::vector<std::string> TRunProgramAction::GetDoubts() const {
   std::vector<std::string> doubts;
   const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
@@ -324,6 +326,8 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
   if (!fault.empty()) error.AddError("DOS Command", fault);
   return Require(error, Params, "DOS Command", "The DOS command has not been set") && fault.empty();
 }
+
+bool TCustomRunDosCMDAction::TakesAway() const { return ShellCommand::TakesAway(TShellText(Text::Replace(Params, "\r\n", "\n"))); }
 
 // Nobody can expand the command yet: each variable may be a folder.
 std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Process/LastOutput.h"
 
@@ -48,12 +49,13 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   TLastOutput FLastOutput;  // for whoever is told that the program failed
 };
 
-class TRunProgramAction : public TCustomRunProgramAction {
+class TRunProgramAction : public TCustomRunProgramAction, public ITakesAway {
  public:
   CORVANE_CLASS(TRunProgramAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProgramName + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
   std::vector<std::string> GetDoubts() const override;
+  bool TakesAway() const override;
 
   TFileName ProgramName;
 
@@ -63,13 +65,14 @@ class TRunProgramAction : public TCustomRunProgramAction {
 };
 
 // Hands a command to the command interpreter.
-class TCustomRunDosCMDAction : public TCustomRunProgramAction {
+class TCustomRunDosCMDAction : public TCustomRunProgramAction, public ITakesAway {
  public:
   CORVANE_CLASS(TCustomRunDosCMDAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Params + " ]"; }
   bool HasShellCommand() const override { return true; }
   bool Validate(TMwActionValidationError& error) override;
   std::vector<std::string> GetDoubts() const override;
+  bool TakesAway() const override;
   bool Execute() override;
 
  protected:

@@ -140,6 +140,7 @@ TEST_F(TFileIteratorsTest, ALoopThatTakesFilesAwayTakesThoseOfItsOwnSet) {
       {defined + loop("filesetrefreshbefore=true") + remove, "old=", "\nok"},
       {defined + loop("filesetrefreshbefore=false") + remove, "new=", "\nok"},
       {defined + loop() + "  action.target.execute actionlistid=Delete\ntarget name=Delete\n" + remove, "old= new=", change},
+      {defined + loop() + "  trundoscmdaction command=\"rm -f \\q%F%\\q\"\n", "old= new=", change},
       {defined + set + "old\n" + loop() + remove, "new=", "\nok"},
       {variables + set + "old\n" + inOld + "    fileset.patternlist name=EXCLUDEPATTERNLIST\n      fileset.pattern item=%DIR%\n" + set +
            "new\n" + loop() + remove,

@@ -251,6 +251,15 @@ std::string SignForShell(const std::string& program, const std::string& paramete
   return {};
 }
 
+bool TakesAway(const TShellText& command) {
+  static const std::unordered_set<std::string> words{
+      "rm", "rmdir", "mv", "shred", "unlink", "-delete", "--remove-files", "--remove-source-files"};
+  return std::ranges::any_of(command.Tokens(), [&](const TToken& token) {  // also behind xargs, sudo and -exec
+    const std::string word = Plain(command.TextOf(token));
+    return words.contains(std::filesystem::path(word).filename()) || word.starts_with("--delete");
+  });
+}
+
 std::map<size_t, std::string> EmptiedDeletions(const TShellCommand& command, bool isFolderEmpty) {
   const std::map<size_t, std::string>& emptied = command.GetEmptied();
   const TShellText& text = command.GetText();

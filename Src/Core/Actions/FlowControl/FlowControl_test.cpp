@@ -346,6 +346,40 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
   EXPECT_EQ(Steps("action.loop.exit description=exit ignorefailure=true\naction.group description=next\n"), "exit; next; ok");
 }
 
+// Where a limit is missing, "2 > " holds as a text.
+TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
+  const std::string remove = "action.fileset.deletefiles filesetname=none\n", ask = "action.ifthen value1=%N% value2=%KEEP% operator=";
+  const std::string more = ask + "coGreaterThan", less = ask + "coLessThanOrEqual", exit = "  action.actionlist.exit\n";
+  const std::string call = "  action.target.execute actionlistid=Clean\ntarget name=Clean\n  " + remove;
+  const struct {
+    std::string Keep, Actions;
+    bool Fails;
+  } cases[] = {
+      {"", more + "\n  " + remove, true},
+      {"10 ; ten nights", more + "\n  " + remove, true},
+      {"", more + "\n" + call, true},
+      {"", less + "\n  action.group\naction.else\n  " + remove, true},
+      {"", less + "\n" + exit + remove, true},
+      {"", more + " ignorefailure=true\n  action.group\naction.else\n  " + remove, false},  // and the Else doesn't run
+      {"", less + " ignorefailure=true\n  action.group\naction.else\n  " + remove, false},
+      {"", more + "\n  action.group\n", false},
+      {"", less + "\n  " + remove, false},  // nothing is deleted
+      {"3", more + "\n  " + remove, false},
+      {"",
+       "action.ifthen lhsvalues=\"%N%\\n%N%\" rhsvalues=\"%KEEP%\\n9\" operatorsstoragestring=\">\\n=\" termjoiner=jwAnd "
+       "shortcircuitevaluation=false\n  " +
+           remove,
+       false},  // it holds in no case
+  };
+  for (const auto& [keep, actions, fails] : cases) {
+    const std::string log = Run("variable name=N defaultvalue=2\nvariable name=KEEP defaultvalue=\"" + keep + "\"\n" + actions);
+    EXPECT_THAT(log, ::testing::EndsWith(fails ? "and what follows deletes or moves files.\nfailed" : "ok")) << actions;
+  }
+  // As texts, these have the right order.
+  EXPECT_THAT(Run("action.ifthen value1=08:30:00 operator=coGreaterThan value2=18\n  " + remove), ::testing::EndsWith("ok"));
+  EXPECT_THAT(Run("action.ifthen value1=5.10.0 operator=coLessThan value2=5.9\n  " + remove), HasSubstr("! Error : 5.10.0 is no number"));
+}
+
 TEST_F(TFlowControlTest, AWhileLoopGoesByItsConditionAndIteratorsByTheirScripts) {
   EXPECT_EQ(Steps(R"(
 variable name=N defaultvalue=0

@@ -1,0 +1,18 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// An action whose settings say whether it deletes or moves files. Of all others their class says it (Deletes in its table).
+class ITakesAway {
+ public:
+  virtual ~ITakesAway() = default;
+  virtual bool TakesAway() const = 0;
+};
+
+// Whether something below the action, also in the lists that it calls, deletes or moves files.
+bool TakesAwayBelow(const TMwAction& action);
+// The same of what runs later in its list: behind it, and in the next pass of a loop around it.
+bool TakesAwayBehind(const TMwAction& action);
+
+}  // namespace Brantex

@@ -16,6 +16,7 @@ bool TMwPropertySetDefineAction::Execute() {
     return false;
   }
   const TAcquiredObject<TMwPropertySetObject> held(GetProjectObjectService(), name, TMwPropertySetObject::kCategory);
+  if (GetRunCount() > 1) GetPropertySet()->Reset();  // a further pass begins anew; what was set before the first one stays
   ExcludeProperties();
   return true;
 }

@@ -4,7 +4,7 @@
 
 namespace Brantex {
 
-// Brings a property set into the project. A run begins with the values of an empty one.
+// Brings a property set into the project, in each pass of a loop with the values of the project's file.
 class TMwPropertySetDefineAction : public TObjectDefineAction {
  public:
   CORVANE_CLASS(TMwPropertySetDefineAction)

@@ -49,6 +49,18 @@ action.group description="%V% %V.BuildVersion%"
             "> 5.1.0.17 17\nok");
 }
 
+TEST_F(TPropertySetActions, EachPassOfALoopBeginsWithTheProjectsValues) {
+  const std::string log = Run(R"(
+action.propertyset.incvalue propertysetname=V theproperty=MajorVersion
+action.forloop fromvalue=1 tovalue=2
+  action.propertyset.define propertysetname=V
+    propertyset.win32.numbers majorversion=5
+  action.group description="has %V.MajorVersion%"
+  action.propertyset.incvalue propertysetname=V theproperty=MajorVersion
+)");
+  EXPECT_THAT(log, ::testing::AllOf(HasSubstr("> has 6\n"), HasSubstr("> has 5\n"), Not(HasSubstr("> has 7\n")))) << log;
+}
+
 TEST_F(TPropertySetActions, FailuresSayWhatWentWrong) {
   const std::pair<const char*, const char*> cases[] = {
       {"action.propertyset.define", "! Property set name is blank\n"},

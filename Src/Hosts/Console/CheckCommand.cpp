@@ -38,7 +38,7 @@ int CheckProject(const TArguments& arguments) {
   if ((Text::EndsWith(file, ".pkg") || Text::EndsWith(file, ".pkgx")) && TPathUtils::FileExists(file)) return CheckPackage(file);
   TReadingProblems problems(true);
   PApplicationInstance instance = NewApplicationInstance(false);
-  OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);
+  OpenProject(*instance, std::filesystem::absolute(file).lexically_normal().string(), TProjectLogMode::DontLoad, problems);
   try {
     instance->ResetVariables();
   } catch (const std::exception& e) {  // a default that the variable's type refuses, or defaults that refer to each other

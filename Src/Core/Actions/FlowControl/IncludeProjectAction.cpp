@@ -520,7 +520,8 @@ end)")
       .Section("Include Project")
       .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Caption("Project File").Help("The Corvane Project File to include")
       .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
-          .Help("Whether variables that both projects have are one: the other project reads this one's values and changes them")
+          .Help("Whether variables that both projects have are one: the other project reads this one's values and changes them. Its own first "
+                "values of these don't count")
       .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")
           .Help("The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown "
                 "but the project will execute.")

@@ -230,6 +230,7 @@ struct TCoreActionChildrenDoneMessage {
   TCoreEndActionMessageSubType MessageSubType = TCoreEndActionMessageSubType::msNone;
   TStatusTag Status = TStatusTag::Information;
   bool HasChildErrors = false;
+  bool HasBrokenOff = false;  // a failure or a stop has led the run out of it
   TDateTime MessageDateTime = Now();
   std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
   std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }

@@ -74,7 +74,8 @@ void TTargetRunner::SendChildrenDone(TMwAction& action, const std::string& title
                                       .MessageText = title,
                                       .ParentActionID = action.GetParentActionID(),
                                       .ParentActionInstance = ParentInstance(action),
-                                      .HasChildErrors = action.GetHasChildErrors()});
+                                      .HasChildErrors = action.GetHasChildErrors(),
+                                      .HasBrokenOff = FBreaksOff || IsInterrupted()});
 }
 
 void TTargetRunner::SendActionGroupEndMessage(TMwAction& action, bool result) {

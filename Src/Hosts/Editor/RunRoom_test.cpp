@@ -101,6 +101,33 @@ TEST_F(TDebuggingTest, AConditionThatCannotBeEvaluatedSaysWhy) {
   EXPECT_EQ(Editor.Window->Document()->BreakPoints().GetByIndex(0)->GetCondition(), "Nobody.Knows == 2");
 }
 
+TEST_F(TDebuggingTest, AGroupTellsOfAFailureInIt) {
+  WriteAll(Dir / "b.cvp5", Brantex::Test::TProjectText::From(R"(
+action.group description=caught
+  action.try description=try
+    action.raise
+  action.catch
+  action.end
+action.group description=good
+  action.group
+action.group description=bad
+  action.group description=inner
+    action.raise
+)"));
+  Editor.Window->Open(Q(Dir / "b.cvp5"));
+  Go("Run");
+  const auto stateOf = [&](const QString& name) {
+    const auto found = Tree->findItems(name, Qt::MatchExactly | Qt::MatchRecursive);
+    return found.empty() ? TMwActionStatus::bsReady
+                         : static_cast<TActionTree*>(Tree)->States[found[0]->data(0, kKey).toString().toStdString()];
+  };
+  EXPECT_EQ(stateOf("caught"), TMwActionStatus::bsErrorIgnored);
+  EXPECT_EQ(stateOf("good"), TMwActionStatus::bsCompleted);
+  EXPECT_EQ(stateOf("bad"), TMwActionStatus::bsError);
+  EXPECT_EQ(stateOf("inner"), TMwActionStatus::bsError);
+  Editor.Picture("failed-in-groups");
+}
+
 TEST_F(TDebuggingTest, AHaltedRunShowsWhatOneWatches) {
   auto* watches = Editor.Find<QTreeWidget>("Watches");
   EXPECT_FALSE(watches->isVisible());

@@ -173,7 +173,7 @@ void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
       "INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result, LastError)"
       " VALUES(?, ?, ?, ?, ?, 0, ?, 1, ?)",
       FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy,
-      cLogIncomplete);
+      std::string(cLogIncomplete) + std::string(message.IsPart ? cOnlyPart : ""));
 }
 
 // Nobody else writes this file, so that the build before has come to its end: without one its process was killed.
@@ -228,10 +228,11 @@ void TMwLogArchiveDBImpl::WriteTermination() {
 
 void TMwLogArchiveDBImpl::WriteHistoryEnd(const THistoryEnd& end) {
   TStatement update = FDatabase->Prepare(
-      "UPDATE MwBuildHistory SET EndTime = ?, Result = ?, BuildStopped = ?, ErrorActionID = nullif(?, ''), LastError = ?,"
+      "UPDATE MwBuildHistory SET EndTime = ?, Result = ?, BuildStopped = ?, ErrorActionID = nullif(?, ''),"
+      " LastError = ? || CASE WHEN LastError LIKE '%' || ? THEN ? ELSE '' END,"
       " TotalActions = ?, SuccessfulActions = ?, SkippedActions = ?, ErrorActions = ?, IgnoredActions = ? WHERE BuildID = ?");
-  update.Run(end.EndTime, end.Result, end.Stopped, TID(end.ErrorActionID), end.LastError, FCounters.Total, FCounters.Successful,
-             FCounters.Skipped, FCounters.Error, FCounters.Ignored, FCurrentBuildID);
+  update.Run(end.EndTime, end.Result, end.Stopped, TID(end.ErrorActionID), end.LastError, cOnlyPart, cOnlyPart, FCounters.Total,
+             FCounters.Successful, FCounters.Skipped, FCounters.Error, FCounters.Ignored, FCurrentBuildID);
 }
 
 void TMwLogArchiveDBImpl::LeaveBuild() {

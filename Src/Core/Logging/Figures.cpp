@@ -72,7 +72,8 @@ TStatsList CountForPeople(const std::vector<TMwBuildHistoryItem>& builds, TBuild
   }
   std::vector<std::pair<double, bool>> ended;
   for (const TMwBuildHistoryItem& build : builds) {
-    if (build.EndTime.Value && build.StartTime.Value >= from.Value) ended.emplace_back(build.StartTime.Value, build.Result);
+    if (build.EndTime.Value && !build.IsPart && build.StartTime.Value >= from.Value)
+      ended.emplace_back(build.StartTime.Value, build.Result);
   }
   std::ranges::sort(ended);
   TBuildCounter counter(type);

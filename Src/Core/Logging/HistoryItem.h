@@ -18,6 +18,7 @@ struct TMwBuildHistoryItem {
   bool Result = false, Deleted = false;
   bool Stopped = false;     // from outside
   bool Incomplete = false;  // something of it is missing in the log
+  bool IsPart = false;      // somebody has tried some actions: no run of the project, which statistics count
   int TotalActions = 0, ErrorActions = 0, SuccessfulActions = 0, SkippedActions = 0, IgnoredErrors = 0;
   TDateTime GetRunTime() const;                                                    // up to now for a running build; 0 for a terminated one
   bool GetWasTerminated() const { return EndTime.Value == cTerminatedEnd.Value; }  // others may end before they start: clocks are put back

@@ -68,7 +68,10 @@ TEST_F(LogHistory, CountsBuildsByTime) {
   RunBuild(EncodeDateTime(2020, 12, 31, 23, 30), true);  // Thursday, week 53
   RunBuild(EncodeDateTime(2021, 1, 3, 9), false);        // Sunday, week 53 of the year before
   RunBuild(EncodeDateTime(2021, 1, 4, 9), true);         // Monday, week 1
-  StartBuild();                                          // still runs, so it does not count
+  Send(TCoreBuildStartMessage{.IsPart = true});          // somebody has tried a few actions
+  EndBuild(false);
+  EXPECT_TRUE(Archive->GetLatestBuildHistoryItem()->IsPart);
+  StartBuild();  // still runs, so it does not count
   Flush();
   EXPECT_EQ(Stats(TBuildStatsType::bsByWeek), "1 1/0; 53 1/1; ");
   EXPECT_EQ(Stats(TBuildStatsType::bsDayOfWeek), "Monday 1/0; Thursday 1/0; Sunday 0/1; ");

@@ -18,6 +18,7 @@ enum class TLogType { Build = 1, ActionList = 2, Action = 3 };
 constexpr std::string_view cStartGroup = "@STARTGROUP@", cEndGroup = "@ENDGROUP";
 constexpr std::string_view cFailedWith = "The run failed: ";  // in MwBuildHistory.LastError, before what the runner has said
 constexpr std::string_view cLogIncomplete = "The log of this run is incomplete.";  // in MwBuildHistory.LastError, until the build's end
+constexpr std::string_view cOnlyPart = "\r\nOnly a part of the project ran.";      // at the end of MwBuildHistory.LastError
 constexpr size_t cStartGroupLength = cStartGroup.size() + 2;
 
 }  // namespace Brantex

@@ -22,6 +22,7 @@ struct TCoreBuildStartMessage {
   static constexpr uint32_t MsgID = 5121;
   std::string ProjectFile, ServerProjectID, StartedBy;
   bool IsAutoStart = false, IsRestart = false;
+  bool IsPart = false;  // only chosen actions run, or those from one on
   TDateTime MessageDateTime = Now();
 };
 struct TCoreBuildEndMessage {

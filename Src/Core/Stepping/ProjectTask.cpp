@@ -239,7 +239,10 @@ void TProjectTask::SendStartMessage(const std::stop_token& stop) {
   FStart = SecondsOf(CLOCK_REALTIME);
   FStartSinceBoot = SecondsOf(CLOCK_BOOTTIME);
   if (auto channel = FApplication->GetActionMessageChannel()) {
-    channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = TOSInfo::GetUserName(), .IsAutoStart = IsAutoBuild});
+    channel->Send(TCoreBuildStartMessage{.ProjectFile = file,
+                                         .StartedBy = TOSInfo::GetUserName(),
+                                         .IsAutoStart = IsAutoBuild,
+                                         .IsPart = FRunFromAction || !FSelectedActions.empty()});
     channel->Send(
         TCoreBuildSetLogTitleMessage{.LogTitle = file.empty() ? "Unsaved Project" : std::filesystem::path(file).filename().string()});
     channel->Flush(stop, kLongestWaitForLog);  // a run that is killed in its first action is in the history

@@ -41,6 +41,7 @@ std::shared_ptr<TYAMLMapping> AsJson(const TProjectRun& run) {
   json->SetObjectValue("result", run.Result());
   json->SetObjectValue("reason", run.Item.Failure);
   json->SetObjectValue("title", run.Title);
+  json->SetObjectValue("part", run.Item.IsPart);
   json->SetObjectValue("haslines", run.HasLines());
   return json;
 }

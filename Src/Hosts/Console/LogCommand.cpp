@@ -220,8 +220,8 @@ int ShowFigures(const std::vector<TProjectRun>& runs, TBuildStatsType type) {
 
 // On a terminal, below the list.
 void ShowRatio(const std::vector<TProjectRun>& runs) {
-  const auto good = std::ranges::count_if(runs, [](const TProjectRun& run) { return run.HasEnd() && run.Item.Result; });
-  const auto ended = std::ranges::count_if(runs, [](const TProjectRun& run) { return !run.IsAtWork; });
+  const auto good = std::ranges::count_if(runs, [](const TProjectRun& run) { return run.HasEnd() && run.Item.Result && !run.Item.IsPart; });
+  const auto ended = std::ranges::count_if(runs, [](const TProjectRun& run) { return !run.IsAtWork && !run.Item.IsPart; });
   if (ended > 1) std::printf("%zu of %zu runs succeeded.\n", size_t(good), size_t(ended));
 }
 

@@ -56,7 +56,8 @@ std::vector<TProjectRun> RunsIn(const std::string& name, const std::string& proj
     for (const std::string& id : archive.GetBuildHistoryIDs(true, true)) {
       auto run = archive.GetBuildHistoryItemByID(id);
       if (!run) continue;
-      const std::string title = NameOf(run->BuildTitle) == NameOf(project) ? "" : run->BuildTitle;
+      std::string title = NameOf(run->BuildTitle) == NameOf(project) ? "" : run->BuildTitle;
+      if (run->IsPart) title += title.empty() ? "only a part of it" : ", only a part of it";
       const bool isAtWork = log->IsHeld() && !run->EndTime.Value;
       if (!isAtWork && !run->EndTime.Value) run->EndTime = cTerminatedEnd;  // it was killed, and none has begun since that would say so
       runs.push_back({log, std::move(*run), title, isAtWork});

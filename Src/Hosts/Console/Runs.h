@@ -32,7 +32,7 @@ class TLogFile {
 struct TProjectRun {
   std::shared_ptr<TLogFile> Log;
   TMwBuildHistoryItem Item;
-  std::string Title;  // that the run was given; none when it is only the file's name
+  std::string Title;  // that the run was given, and whether it was one of a part; none when it is only the file's name
   bool IsAtWork = false;
   int Number = 0;  // 1 is the last one
   bool HasLines() const { return !Item.Deleted && Item.LogID; }

@@ -310,6 +310,7 @@ TEarlierRuns::TRun TEarlierRuns::ReadRun(const QJsonObject& json) {
   run.HasLines = json["haslines"].toBool();
   run.Item.StartTime = TryStrToDateTime(json["start"].toString().toStdString()).value_or(TDateTime());
   run.Item.Result = result == "succeeded";
+  run.Item.IsPart = json["part"].toBool();
   run.Item.EndTime = result == "is running" ? TDateTime() : cTerminatedEnd;
   run.Time = json["start"].toString();
   const int seconds = json["seconds"].toInt();
@@ -370,10 +371,12 @@ void TEarlierRuns::ShowFigures() {
 void TEarlierRuns::ShowState() {
   if (!FError.isEmpty()) return FState->setText(FError);
   const auto kept = std::ranges::count_if(FRuns, &TRun::HasLines), found = std::ranges::count_if(FRuns, &TRun::Found);
-  const auto good = std::ranges::count_if(FRuns, [](const TRun& run) { return run.Item.Result && run.Item.EndTime.Value; });
+  const auto whole = std::ranges::count_if(FRuns, [](const TRun& run) { return !run.Item.IsPart; });
+  const auto good =
+      std::ranges::count_if(FRuns, [](const TRun& run) { return run.Item.Result && run.Item.EndTime.Value && !run.Item.IsPart; });
   const qsizetype all = qsizetype(FRuns.size());
   if (FSearching.IsActive()) FState->setText("Searching…");
-  else if (!FIsFiltered) FState->setText(all ? QString("%1 of %2 runs succeeded.").arg(good).arg(all) : "The project hasn't run yet.");
+  else if (!FIsFiltered) FState->setText(all ? QString("%1 of %2 runs succeeded.").arg(good).arg(whole) : "The project hasn't run yet.");
   else
     FState->setText(
         QString("%1 of %2 runs %3 this text.").arg(found).arg(kept).arg(found == 1 ? "has" : "have") +

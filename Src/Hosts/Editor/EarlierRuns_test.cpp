@@ -71,6 +71,21 @@ TEST_F(EarlierRuns, AreListedSearchedShownAndDeleted) {
   Editor.Window.reset();  // before the answer
 }
 
+TEST_F(EarlierRuns, PartsThatWereTriedDontCount) {
+  Open();
+  WriteAll(Dir / "good", "");
+  Editor.Run();
+  std::filesystem::remove(Dir / "good");
+  Part<QTreeWidget>("Actions")->setCurrentItem(Part<QTreeWidget>("Actions")->topLevelItem(0));
+  Editor.Choose("Run the selected actions");
+  Until([&] { return Part<QPushButton>("Run")->isEnabled(); });
+  Editor.Choose("Earlier runs…");
+  Until([&] { return Listed().size() == 2; });
+  EXPECT_TRUE(Listed()[0].contains("only a part of it")) << Listed().join("|").toStdString();
+  EXPECT_EQ(Part<QLabel>("StateOfRuns")->text(), "1 of 1 runs succeeded.");
+  Editor.Picture("part", *Part<QWidget>("EarlierRuns")->window());
+}
+
 TEST_F(EarlierRuns, TheLogOfOneIsShownInTheBrowser) {
   Open();
   Editor.Run();

@@ -64,8 +64,18 @@ TDateTime TLogExporter::LastSignOfLife(TDatabase& database) const {
 
 TLogExporter::TOutcome TLogExporter::Outcome() const {
   if (FWasKilled) return BrokeOff;
-  if (FBuild.EndTime.Value == 0) return Has(TMwLogExportOption::eoRunFails) ? Failed : Running;
+  if (FBuild.EndTime.Value == 0) return Has(TMwLogExportOption::eoRunFails) ? Failed : OutcomeOfList();
   return FBuild.Stopped ? Stopped : FBuild.Result ? Succeeded : Failed;
+}
+
+// While the run goes on: a list may have ended.
+TLogExporter::TOutcome TLogExporter::OutcomeOfList() const {
+  if (FRequest.Part != TLogExportRequest::ActionList) return Running;
+  TStatement lists = FDatabase.Prepare(
+      "SELECT min(EndTime IS NOT NULL), min(Result) FROM Log WHERE BuildID = ? AND (ActionID = ? OR OriginalActionID = ?) AND LogType = 2");
+  const std::string id = Text::Upper(FRequest.PartID);
+  const bool hasEnded = lists.Open(FBuild.BuildID, id, id).Next() && lists.Int(0) != 0;
+  return !hasEnded ? Running : lists.Int(1) != 0 ? Succeeded : Failed;
 }
 
 const char* TLogExporter::OutcomeText() const {

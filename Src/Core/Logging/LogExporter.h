@@ -72,6 +72,7 @@ class TLogExporter {
 
  private:
   std::vector<int64_t> StartIDs();
+  TOutcome OutcomeOfList() const;
   TStatement& RowsAt(size_t depth);
   void WalkLevel(int64_t id, size_t depth);
   bool IsKept(const TLogRow& row, bool levelHasErrors) const;

@@ -149,9 +149,20 @@ TEST_F(LogExport, WritesOneListOrAction) {
                                  .TargetCurrentID = inner,
                                  .TargetInstance = run});
   }
-  EndBuild();
+  Flush();
   std::string file = Dir / "part", build = LatestBuildID();
   auto archive = Archive.get();
+  const auto heading = [&] {
+    archive->ExportBuildLogTarget(TExportFormat::efHTML, build, "", "", inner, file, {O::eoIncludeXMLRoot});
+    const std::string page = ReadAll(file);
+    return page.substr(page.find("<title>") + 7, 9);
+  };
+  EXPECT_EQ(heading(), "Running: ");
+  for (int run = 1; run <= 2; ++run)
+    Send(TCoreActionListEndMessage{.TargetCurrentID = inner, .ActionListInstance = run, .ActionListResult = true});
+  Flush();
+  EXPECT_EQ(heading(), "Succeeded") << "the run goes on";
+  EndBuild();
   archive->ExportBuildLogTarget(TExportFormat::efXML, build, "", "", inner, file, {});
   EXPECT_EQ(Fragment(file), "Inner\n in 1\nInner\n in 2\n") << "each once, although both have the same parent";
   archive->ExportBuildLogTarget(TExportFormat::efText, build, "", "", inner, file, {});

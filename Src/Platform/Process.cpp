@@ -485,6 +485,12 @@ void TChild::Kill() {
   }
 }
 
+std::vector<int> TreeOf(int program) {
+  std::vector<int> out{program};
+  for (const TProgram& each : ProgramsBelow(program)) out.push_back(each.Id);
+  return out;
+}
+
 void KillTree(int program) {
   const std::vector<TProgram> all = AllPrograms();
   kill(program, SIGKILL);

@@ -59,6 +59,7 @@ void RaiseFileLimit();
 
 std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
 bool HasPrograms();                               // the same of the thread that asks
+std::vector<int> TreeOf(int program);             // itself first, then what it has started, but for daemons
 void KillTree(int program);                       // with all that it has started
 void KillAllPrograms();                           // that this process has started, with theirs
 

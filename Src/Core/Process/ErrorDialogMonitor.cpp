@@ -5,8 +5,11 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <map>
+
 #include "Core/Process/DialogFinder.h"
 #include "Platform/FileHandle.h"
+#include "Platform/Process.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -27,8 +30,7 @@ std::string StatFields(const std::filesystem::path& folder) {
 class TMwDialogMonitor : public IMwDialogMonitor {
  public:
   TMwDialogMonitor(int processID, std::unique_ptr<IDialogFinder> finder)
-      : FFolder("/proc/" + std::to_string(processID)),
-        FProcess(int(syscall(SYS_pidfd_open, processID, 0))),
+      : FProcess(int(syscall(SYS_pidfd_open, processID, 0))),
         FFinder(std::move(finder)),
         FID(processID),
         FActive(FFinder && FProcess.IsOpen()) {}
@@ -48,34 +50,46 @@ class TMwDialogMonitor : public IMwDialogMonitor {
   }
 
  private:
+  struct TProgram {
+    std::string Activity;
+    bool WasShowingDialog = false;
+  };
+
   bool Ended(std::chrono::milliseconds wait) const {
     pollfd ended{FProcess.Get(), POLLIN, 0};
     return poll(&ended, 1, int(wait.count())) > 0;
   }
 
+  // Of a command the shell is the program, and what it runs shows the dialog.
   void Check() {
-    if (!IsIdle()) return;
-    std::optional<IDialogFinder::TWindow> window = FFinder->Find(FID);
-    if (window && FWasShowingDialog) Close(*window);
-    FWasShowingDialog = window.has_value();
+    std::map<int, TProgram> before = std::exchange(FPrograms, {});
+    for (const int id : TreeOf(FID)) Check(id, FPrograms[id] = before[id]);
+  }
+
+  void Check(int id, TProgram& program) {
+    if (!IsIdle(id, program)) return;
+    std::optional<IDialogFinder::TWindow> window = FFinder->Find(id);
+    if (window && program.WasShowingDialog) Close(id, *window);
+    program.WasShowingDialog = window.has_value();
   }
 
   // No processor time, no input or output since the last look, and no thread that waits for a device.
-  bool IsIdle() {
-    std::string stat = StatFields(FFolder);
+  static bool IsIdle(int id, TProgram& program) {
+    const std::filesystem::path folder("/proc/" + std::to_string(id));
+    std::string stat = StatFields(folder);
     std::istringstream fields(stat);
-    std::string field, activity = Content(FFolder / "io");
+    std::string field, activity = Content(folder / "io");
     for (int i = 3; fields >> field; ++i) {
       if (i == 14 || i == 15) activity += " " + field;
     }
-    bool changed = std::exchange(FActivity, activity) != activity;
+    bool changed = std::exchange(program.Activity, activity) != activity;
     std::error_code error;
-    for (const auto& thread : std::filesystem::directory_iterator(FFolder / "task", error))
+    for (const auto& thread : std::filesystem::directory_iterator(folder / "task", error))
       changed |= StatFields(thread.path()).starts_with('D');
     return !changed;
   }
 
-  void Close(IDialogFinder::TWindow window) {
+  void Close(int id, IDialogFinder::TWindow window) {
     std::string text = FFinder->ReadText(window);
     {
       std::lock_guard lock(FLock);
@@ -87,16 +101,14 @@ class TMwDialogMonitor : public IMwDialogMonitor {
     FFinder->AskToQuit(window);
     if (Ended(FPause) || !FFinder->IsDialog(window)) return;
     FState = dsDialogKilled;
-    syscall(SYS_pidfd_send_signal, FProcess.Get(), SIGKILL, nullptr, 0);
+    kill(id, SIGKILL);  // it is there: it shows the dialog
   }
 
-  const std::filesystem::path FFolder;
   const TFileHandle FProcess;
   const std::unique_ptr<IDialogFinder> FFinder;
   const int FID;
   std::chrono::milliseconds FPause;
-  std::string FActivity;
-  bool FWasShowingDialog = false;
+  std::map<int, TProgram> FPrograms;  // by their IDs, as they were at the last look
   std::atomic<bool> FActive;
   std::atomic<TMwDialogState> FState = dsNoDialog;
   mutable std::mutex FLock;

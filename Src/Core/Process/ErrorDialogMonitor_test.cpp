@@ -9,16 +9,20 @@ namespace {
 using namespace std::chrono_literals;
 
 struct TScreen {
-  const bool Obeys = true;  // the dialog closes when it is asked to
-  const int Every = 1;      // shown at every so many looks
+  const bool Obeys = true;       // the dialog closes when it is asked to
+  const int Every = 1;           // shown at every so many looks
+  const bool IsOfChild = false;  // what the shell runs shows it
   std::atomic<int> Looks = 0;
   std::atomic<bool> Closed = false;
 };
 
+bool IsSleep(int processID) { return ReadAll("/proc/" + std::to_string(processID) + "/comm") == "sleep\n"; }
+
 struct TFakeFinder : IDialogFinder {
   std::optional<TWindow> FindMain(int) override { return {}; }
   explicit TFakeFinder(std::shared_ptr<TScreen> screen) : Screen(std::move(screen)) {}
-  std::optional<TWindow> Find(int) override {
+  std::optional<TWindow> Find(int processID) override {
+    if (Screen->IsOfChild && !IsSleep(processID)) return {};
     return ++Screen->Looks % Screen->Every == 0 && !Screen->Closed ? std::optional<TWindow>(7) : std::nullopt;
   }
   bool IsDialog(TWindow) override { return !Screen->Closed; }
@@ -57,6 +61,14 @@ TEST(DialogMonitor, EndsAProgramWhoseDialogStays) {
   TWatched watched("exec sleep 60", std::make_shared<TScreen>(false));
   EXPECT_TRUE(watched.Becomes([&] { return watched.Child.ExitCode().has_value(); }));
   EXPECT_EQ(watched.Monitor->GetDialogState(), dsDialogKilled);
+}
+
+TEST(DialogMonitor, SeesTheDialogOfWhatAShellRuns) {
+  TWatched closed("sleep 60; true", std::make_shared<TScreen>(true, 1, true));
+  TWatched stays("sleep 60; exit 7", std::make_shared<TScreen>(false, 1, true));
+  EXPECT_TRUE(closed.Becomes([&] { return closed.Monitor->GetDialogState() == dsDialogClosed; }));
+  EXPECT_TRUE(stays.Becomes([&] { return stays.Child.ExitCode().has_value(); }));
+  EXPECT_EQ(stays.Child.ExitCode(), 7) << "only the program that shows it was ended";
 }
 
 TEST(DialogMonitor, LeavesOtherProgramsAlone) {

@@ -23,6 +23,19 @@ TEST(LastOutput, TellsWhatTarMissed) {
   }
 }
 
+TEST(LastOutput, PassesOverTheWayToAProgramsHelp) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"tar: Cowardly refusing to create an empty archive", "Try 'tar --help' or 'tar --usage' for more information."},
+      {"curl: option --nope: is unknown", "curl: try 'curl --help' or 'curl --manual' for more information"},
+      {"docker: invalid reference format.", "See 'docker run --help'."},
+      {"git: 'nope' is not a git command. See 'git --help'.", ""}};
+  for (const auto& [reason, help] : cases) {
+    TLastOutput said;
+    said.Add(std::string(reason) + "\n" + help);
+    EXPECT_EQ(said.MostTelling(), reason);
+  }
+}
+
 TEST(LastOutput, CutsLinesThatAreWholeFiles) {
   std::string file = "Can't read {";
   for (int i = 0; i < 100'000; ++i) file += "\u00fc";

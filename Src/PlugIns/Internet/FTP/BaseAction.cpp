@@ -44,8 +44,13 @@ bool TFTPBaseAction::EnsureConnected(TFTPConnectObject& connection) {
 
 bool TFTPBaseAction::IsAborted() {
   if (!IsEnding()) return false;
-  if (!std::exchange(FToldAbort, true)) LogInfo("User aborted operation. Stopping...");
+  if (!FToldAbort.exchange(true)) LogInfo("User aborted operation. Stopping...");
   return true;
+}
+
+void TFTPBaseAction::EndAtTimeLimit() {
+  FToldAbort = true;
+  Terminate();
 }
 
 bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<void()>& request) {

@@ -17,13 +17,14 @@ class TFTPBaseAction : public TConnectionUser {
  protected:
   virtual bool DoFTPOperation(TFTPConnectObject& connection) = 0;
   std::string DescriptionWith(const std::string& value) { return TFTPBaseAction::GetFormattedDescription() + " [ " + value + " ]"; }
-  bool IsAborted();  // as IsEnding; says so once
+  bool IsAborted();       // as IsEnding; says so once
+  void EndAtTimeLimit();  // which has told it already
   // Runs a request; its failure is logged behind a text of its own.
   bool Attempt(const std::string& failure, const std::function<void()>& request);
 
  private:
   bool EnsureConnected(TFTPConnectObject& connection);
-  bool FToldAbort = false;
+  std::atomic<bool> FToldAbort = false;
   std::atomic<bool> FIsWorking = false;
 };
 

@@ -380,7 +380,7 @@ void TFTPMirrorAction::LogProgress(TRun& run, int64_t count, bool force) {
 
 void TFTPMirrorAction::DoTimeout() {
   LogError("FTP Sync Timed Out after " + std::to_string(TimeoutLength) + " minutes.");
-  Terminate();
+  EndAtTimeLimit();
 }
 
 // ---- The action in its project ---------------------------------------------------------------------------------------------------------

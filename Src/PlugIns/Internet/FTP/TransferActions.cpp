@@ -72,7 +72,7 @@ void TFTPTransferAction::DoTimeout() {
   LogError(std::string("FTP ") + (FDirection == Up ? "Upload" : "Download") + " Timed Out after " + std::to_string(TimeoutLength) +
            " minutes.");
   LogInfo(std::to_string(FFile) + " / " + std::to_string(FFileSize) + (FDirection == Up ? " bytes sent." : " bytes downloaded."));
-  Terminate();
+  EndAtTimeLimit();
 }
 
 // clang-format off

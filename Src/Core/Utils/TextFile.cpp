@@ -40,6 +40,13 @@ bool EndsWithBreak(int file, off_t size, TEncoding encoding) {
   return end.ends_with('\n') || end.ends_with('\r');
 }
 
+TFileHandle OpenToAppend(const std::string& path, struct stat& info) {
+  TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC | (IsInOpenFolder(path) ? O_NOFOLLOW : 0)));
+  if (!file.IsOpen()) FailToWrite(path);
+  fstat(file.Get(), &info);
+  return file;
+}
+
 void AppendBytes(int file, off_t size, std::string_view bytes) {
   off_t end = size;
   while (!bytes.empty()) {
@@ -152,10 +159,8 @@ std::string WithBreaks(std::string_view text, std::string_view lineBreak) {
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding, const std::string& lineBreak) {
   FileOps::CheckWritable(path);
-  const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC | (IsInOpenFolder(path) ? O_NOFOLLOW : 0)));
-  if (!file.IsOpen()) FailToWrite(path);
   struct stat info {};
-  fstat(file.Get(), &info);
+  const TFileHandle file = OpenToAppend(path, info);
   const bool isEmpty = info.st_size == 0;
   if (!isEmpty) encoding = EncodingForMore(path, file.Get(), info.st_size, text);
   try {
@@ -164,6 +169,19 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }
+}
+
+void TTextFile::AppendRest(const std::string& path, int old, off_t from) {
+  const std::string more = ReadBlock(old, from, 1 << 20);
+  if (more.empty()) return;
+  struct stat info {};
+  const TFileHandle file = OpenToAppend(path, info);
+  try {
+    AppendBytes(file.Get(), info.st_size, more);
+  } catch (const EOSError& e) {
+    FailToWrite(path, e.Code);
+  }
+  AppendRest(path, old, from + off_t(more.size()));
 }
 
 }  // namespace Brantex

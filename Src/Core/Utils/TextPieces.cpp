@@ -111,9 +111,4 @@ bool TTextPieces::IsReplaced() const {
          (info.st_ino != named.st_ino || info.st_dev != named.st_dev);
 }
 
-off_t TTextPieces::SizeNow() const {
-  struct stat info {};
-  return !IsOne() && fstat(Handle(), &info) == 0 ? info.st_size : FSize;
-}
-
 }  // namespace Brantex

@@ -33,7 +33,6 @@ class TTextPieces {
   off_t Position() const { return FRead - off_t(FRest.size()); }  // of the next piece
   off_t Begin() const;                                            // of the first one
   off_t Size() const { return FSize; }
-  off_t SizeNow() const;  // with what was added
   int Handle() const { return FFile.Get(); }
 
  private:

@@ -23,7 +23,9 @@ TEST_F(TTextPiecesTest, WhatIsAddedMeanwhileDoesNotChangeTheText) {
   WriteAll("log", Old + "more\n");
   EXPECT_EQ(Rest(pieces), Old);
   EXPECT_FALSE(pieces.HasChanged());
-  EXPECT_EQ(pieces.SizeNow() - pieces.Size(), 5);
+  WriteAll("new", "new\n");
+  TTextFile::AppendRest("new", pieces.Handle(), pieces.Size());
+  EXPECT_EQ(ReadAll("new"), "new\nmore\n");
 }
 
 TEST_F(TTextPiecesTest, ARotatedLogIsReadAnew) {

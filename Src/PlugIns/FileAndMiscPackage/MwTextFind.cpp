@@ -264,9 +264,9 @@ void TMwTextFindAction::WriteAhead(TRun& run, std::optional<off_t> unchangedFrom
 void TMwTextFindAction::FinishResult(TRun& run) {
   if (run.Result.Failure) std::rethrow_exception(run.Result.Failure);
   WriteResult(run);
-  // Lines that a log got meanwhile stay.
-  if (ReplacementMode == trOriginalFile) run.Result.Output->Copy(run.Text.Handle(), run.Text.Size(), run.Text.SizeNow());
   run.Result.Output->Finish();
+  const bool isInPlace = ReplacementMode == trOriginalFile && run.Text.IsReplaced();
+  if (isInPlace) TTextFile::AppendRest(run.Target->Path(), run.Text.Handle(), run.Text.Size());
 }
 
 // ---- The search ------------------------------------------------------------------------------------------------------------------------

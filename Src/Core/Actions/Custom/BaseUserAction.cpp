@@ -13,6 +13,7 @@
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
+#include "Core/Variables/Secrets.h"
 
 namespace Brantex {
 
@@ -266,6 +267,9 @@ bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
   }
   if (!result && error.Errors.empty())
     error.AddError("Action", "It is not valid and gave no reason. " + GetImplementationName() + " that finds nothing wrong answers true.");
+  TSecrets secrets;
+  for (const std::string& secret : Secrets()) secrets.Add(secret);
+  for (std::string& line : error.Errors) line = secrets.Mask(line);
   return result;
 }
 
@@ -310,17 +314,19 @@ bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
 
 // ---- A run -----------------------------------------------------------------------------------------------------------------------------
 
-// Scripts get the values of encrypted properties and settings in the clear, and may say them.
-void TMwBaseUserAction::KeepSecrets() {
+// The implementation gets the values of encrypted properties and settings in the clear, and may say them.
+std::vector<std::string> TMwBaseUserAction::Secrets() const {
+  std::vector<std::string> secrets;
   for (int i = 0; i < FPropertyStore->Count(); ++i) {
     const TPropertyStore::TItem& item = FPropertyStore->Item(i);
-    if (item.IsEncrypted) HideSecret(item.Value.ToText());
+    if (item.IsEncrypted) secrets.push_back(item.Value.ToText());
   }
-  if (!FPackage || std::ranges::none_of(FPackage->Options.Properties, &PropertyDefinition::IsEncrypted)) return;
+  if (!FPackage || std::ranges::none_of(FPackage->Options.Properties, &PropertyDefinition::IsEncrypted)) return secrets;
   const auto options = PackageOptions();
   for (const PropertyDefinition& property : FPackage->Options.Properties) {
-    if (options && property.IsEncrypted) HideSecret(options->GetPropertyStore()->ValueAsString(property.Name));
+    if (options && property.IsEncrypted) secrets.push_back(options->GetPropertyStore()->ValueAsString(property.Name));
   }
+  return secrets;
 }
 
 std::shared_ptr<TMwUserOptionsObject> TMwBaseUserAction::PackageOptions() const {
@@ -334,7 +340,7 @@ void TMwBaseUserAction::AddOptionsValidationError(const std::string& message, co
 
 void TMwBaseUserAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   TMwAction::StartAction(context);
-  KeepSecrets();
+  for (const std::string& secret : Secrets()) HideSecret(secret);
 }
 
 void TMwBaseUserAction::LogCustomProperties() {

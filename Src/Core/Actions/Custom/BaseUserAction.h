@@ -103,7 +103,7 @@ class TMwBaseUserAction : public TMwAction,
   void SetStoredActionName(const std::string& value) { FStoredActionName = value; }
   void Bind();
   std::shared_ptr<TMwUserOptionsObject> PackageOptions() const;  // the settings that the package brings; null when there are none
-  void KeepSecrets();
+  std::vector<std::string> Secrets() const;
 
   bool ExecuteImplementation(const PContext& context);
   bool ValidateImplementation(TCustomActionContext& context);

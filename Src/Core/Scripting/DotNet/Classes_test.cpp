@@ -208,6 +208,22 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
   }
 }
 
+TEST_F(TDotNetClassesTest, SecretsReachAClassAndNobodyElse) {
+  Build(Class("Login",
+              "Console.WriteLine(context.Properties[\"Token\"]); throw new Exception(\"not with \" + context.Properties[\"Token\"]);", R"(
+        public override bool Validate(ICustomActionValidateContext context) {
+          if ((string)context.Properties["Token"] == "opensesame") return true;
+          context.AddError("Token", "not " + context.Properties["Token"]);
+          return false;
+        })"));
+  Load(Action("Login", "<property name=\"Token\" encrypted=\"True\"/>"));
+  Open("action.login");
+  FirstAction()->GetPropertyStore()->SetValue("Token", "opensesame");
+  EXPECT_THAT(RunAgain(), HasSubstr("> Login\n****\n! Error executing Action : System.Exception: not with ****\n"));
+  FirstAction()->GetPropertyStore()->SetValue("Token", "kuckuck");
+  EXPECT_EQ(Problems(), "Token=not ****");
+}
+
 TEST_F(TDotNetClassesTest, AStopEndsWhatCanBeEnded) {
   const std::string begin = "File.WriteAllText(context.ExpandExpression(\"%PROJECTDIR%/begun\"), \"\"); ";
   Build(Class("Polite", begin + "ended.WaitOne(); context.SendLogMessage(\"ended\");",
@@ -248,23 +264,38 @@ TEST_F(TDotNetClassesTest, NothingIsLeftOfWhatAClassHasStarted) {
 
 TEST_F(TDotNetClassesTest, WhatIsBuiltAnewCountsFromTheNextRunOn) {
   const auto version = [this](int number) {
-    Build(Class("Version", "context.SendLogMessage(" + std::to_string(number) + " + \" \" + ++runs);", "static int runs;"));
+    Build(Class("Version", "context.SendLogMessage(" + std::to_string(number) + " + \" \" + ++runs);",
+                R"(static int runs;
+      public override bool Validate(ICustomActionValidateContext context) {
+        if ((string)context.Properties["Name"] != "") context.AddError("Version", ")" +
+                    std::to_string(number) + R"(");
+        return true;
+      })"));
   };
   version(1);
-  Load(Action("Version"));
+  Load(Action("Version", kName));
   EXPECT_THAT(Run("action.version"), EndsWith("1 1\nok"));
   EXPECT_THAT(RunAgain(), EndsWith("1 2\nok"));
   version(2);
   EXPECT_THAT(RunAgain(), EndsWith("2 1\nok"));
+  const auto said = [this] {  // as an editor asks, between two runs
+    FirstAction()->GetPropertyStore()->SetValue("Name", "x");
+    const std::string problems = Problems();
+    FirstAction()->GetPropertyStore()->SetValue("Name", "");
+    return problems;
+  };
+  EXPECT_EQ(said(), "Version=2");
+  version(3);
+  EXPECT_EQ(said(), "Version=3");
   const TTestSettings settings;
   RegisterCLROptions();
   CLROptions()->UnloadOnBuildEnd = true;
-  EXPECT_THAT(RunAgain(), EndsWith("2 2\nok"));
-  EXPECT_THAT(RunAgain(), EndsWith("2 1\nok"));
+  EXPECT_THAT(RunAgain(), EndsWith("3 1\nok"));
+  EXPECT_THAT(RunAgain(), EndsWith("3 1\nok"));
   CLROptions()->UseCustomAppDomain = false;  // nothing is forgotten
-  EXPECT_THAT(RunAgain(), EndsWith("2 1\nok"));
-  version(3);
-  EXPECT_THAT(RunAgain(), EndsWith("2 2\nok"));
+  EXPECT_THAT(RunAgain(), EndsWith("3 1\nok"));
+  version(4);
+  EXPECT_THAT(RunAgain(), EndsWith("3 2\nok"));
 }
 
 TEST_F(TDotNetClassesTest, ParallelBranchesUseClassesAtTheSameTime) {

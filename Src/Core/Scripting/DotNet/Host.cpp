@@ -160,8 +160,10 @@ class THost::TChannel {
       }
       const ssize_t received = recv(FSocket.Get(), to, size, 0);
       if (received < 0 && errno == EINTR) continue;
-      if (received <= 0 && patience.Rounds > 0) patience.RaiseEnd();
-      if (received <= 0) throw Exception(FHost.WhyEnded());
+      if (received <= 0) {
+        const std::string why = FHost.WhyEnded();
+        patience.Rounds > 0 ? patience.RaiseEnd() : throw Exception(why);
+      }
       to += received;
       size -= size_t(received);
     }

@@ -88,6 +88,7 @@ struct TActionRun {
   explicit TActionRun(TMwAction& action) : Log(action) {}
   TActionLog Log;
   std::atomic<bool> IsTitleSound = false;  // since it was last shown
+  uint64_t FirstTry = 0;
   PAction Injected;
   TMwAction::TCanTerminateChangedCallback OnCanTerminateChanged;
   // Guards the events, which other threads set while the run thread may be dropping them.

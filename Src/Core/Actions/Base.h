@@ -83,6 +83,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SetMaxRetryAttempts(uint32_t value) { FMaxRetryAttempts = value; }
   int GetRetryCount() const { return FRetryCount; }
   void SetRetryCount(int value) { FRetryCount = value; }
+  void BeginTries();             // the first one
+  uint64_t GetFirstTry() const;  // a number of its own for each that began; 0 before the first
   bool GetExpandActionLogTitle() const { return FExpandActionLogTitle; }
   void SetExpandActionLogTitle(bool value) { FExpandActionLogTitle = value; }
   const std::string& GetActionComment() const { return FActionComment.Get(); }

@@ -44,7 +44,7 @@ void TTargetRunner::UpdateExceptionStack(const PAction& action) {
     if (std::exchange(FRetriedTry, nullptr) == action) {
       FOutcome = {};  // the failure counts no more
     } else {
-      action->SetRetryCount(0);
+      action->BeginTries();
       FFrames.emplace_back(action);
     }
     FFrames.back().StartBlock(action);

@@ -4,8 +4,11 @@
 
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/FlowControl/IfThenAction.h"
+#include "Core/Actions/Stepping.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Serialization/Problems.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/References.h"
 
@@ -43,6 +46,12 @@ struct TEmailAction::TMail {
   std::vector<TMailbox> HiddenCopies;
   std::string Body;
   bool IsBodyLogged = false;
+
+  size_t Hash() const {  // of what somebody reads in it: the body parts its pieces by signs that are new each time
+    std::string text = Head.Subject + "\n" + Content.Text + "\n" + Content.Html;
+    for (const std::string& file : Content.Attachments) text += "\n" + file + TFileInfo::GetFileCRC(file);
+    return std::hash<std::string>()(text);
+  }
 };
 
 namespace {
@@ -301,6 +310,56 @@ bool TEmailAction::Connect(TMailSession& session) {
   return true;
 }
 
+// Who got which mail in which tries, as long as the run lasts: a Try block around this step, or around the call of its list, may run it again.
+struct TEmailAction::TSentMails {
+  std::mutex Lock;  // branches share it
+  std::multimap<std::pair<size_t, std::string>, TTries> Served;  // by text and address
+};
+
+TEmailAction::TSentMails& TEmailAction::SentMails() { return GetActionContext()->GetRunningList()->MemoryOf<TSentMails>(*this); }
+
+// The one whose failure the block around this step answers.
+const TEmailAction* TEmailAction::FailedMailBefore() const {
+  const std::function<const TEmailAction*(const PAction&)> findIn = [&](const PAction& action) -> const TEmailAction* {
+    const auto status = action->GetActionStatus();
+    const bool hasFailed = status == TMwActionStatus::bsError || status == TMwActionStatus::bsErrorIgnored;
+    if (const auto mail = Supports<TEmailAction>(action); mail && hasFailed) return mail.get();
+    for (const PAction& child : action->ChildActions()) {
+      if (const TEmailAction* found = findIn(child)) return found;
+    }
+    return nullptr;
+  };
+  for (PAction block = GetParent(); block; block = block->GetParent()) {
+    const auto answer = Supports<TMwIfPrevFailedAction>(block);
+    const PAction before = answer                                                     ? answer->Previous()
+                           : block->GetActionType() == TMwActionType::atCatchAction ? block->GetPrevSibling()
+                                                                                      : nullptr;
+    if (const TEmailAction* found = before ? findIn(before) : nullptr) return found;
+  }
+  return nullptr;
+}
+
+// Nobody gets the same twice since a step is tried again, or since another one makes up for its failure.
+void TEmailAction::PassOverServed(const std::vector<std::string>& addresses, TDelivery& delivery) {
+  const TTries tries(*this);
+  const TEmailAction* const failed = FailedMailBefore();
+  const auto hasIt = [&](const std::string& address) {
+    const auto isThis = [&](const auto& other) { return other.second.Text == delivery.Text && other.second.Served.contains(address); };
+    if (failed && std::ranges::any_of(failed->FDeliveries, isThis)) return true;
+    TSentMails& sent = SentMails();
+    std::lock_guard lock(sent.Lock);
+    const auto [begin, end] = sent.Served.equal_range({delivery.Text, address});
+    const auto before = std::find_if(begin, end, [&](const auto& mail) { return tries.Repeat(mail.second); });
+    if (before == end) return false;
+    before->second = tries;  // so that another pass of a loop finds the next one
+    return true;
+  };
+  std::vector<std::string> served;
+  std::ranges::copy_if(addresses, std::back_inserter(served), hasIt);
+  delivery.Served.insert(served.begin(), served.end());
+  if (!served.empty()) LogInfo("This mail has come already, and isn't sent again, to : " + Text::Join(served, ", "));
+}
+
 // Raises a failure when somebody is refused, also when the others get the mail.
 void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery) {
   std::vector<std::string> addresses;  // each once, or some servers deliver the mail twice
@@ -310,8 +369,13 @@ void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery)
       if (isNew && !delivery.Served.contains(mailbox.Address)) addresses.push_back(mailbox.Address);
     }
   }
+  if (delivery.ID.empty()) {
+    delivery.ID = NewMessageID();
+    delivery.Text = mail.Hash();
+    PassOverServed(addresses, delivery);
+    std::erase_if(addresses, [&](const std::string& address) { return delivery.Served.contains(address); });
+  }
   if (addresses.empty()) return;  // the one who was refused is no longer among them
-  if (delivery.ID.empty()) delivery.ID = NewMessageID();
   mail.Head.ID = delivery.ID;
   const std::string head = ComposeHead(mail.Head);
   if (LogSent) LogMessage(head, mail);
@@ -324,6 +388,11 @@ void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery)
     reasons += (reasons.empty() ? "" : "\n") + refused.Reason;
   }
   delivery.Served.insert(addresses.begin(), addresses.end());
+  if (const TTries tries(*this); !tries.IsOne()) {
+    TSentMails& sent = SentMails();
+    std::lock_guard lock(sent.Lock);
+    for (const std::string& address : addresses) sent.Served.emplace(std::pair(delivery.Text, address), tries);
+  }
   if (reasons.empty()) return;
   LogInfo("Message Sent To : " + Text::Join(addresses, ", "));
   throw EMailError(reasons, TMailFailure::MailRefused);

@@ -285,6 +285,35 @@ TEST_F(TEmailActionTest, WhoIsRefusedKeepsTheMailFromNobodyElse) {
   EXPECT_EQ(each.Digest(2), "");
 }
 
+// Whatever tries a step again, nobody gets a mail of it twice. A further pass of a loop is no other try.
+TEST_F(TEmailActionTest, WhoHasAMailGetsItOnlyOnceInAllTries) {
+  const auto in = [](const std::string& block, const std::string& actions) {
+    return block + "\n  " + Text::Replace(actions.substr(0, actions.size() - 1), "\n", "\n  ") + "\n";
+  };
+  const std::string end = "action.catch\naction.end\n", again = "action.try maxretryattempts=2", both = To("a@there,nobody@there");
+  int number = 0;
+  const auto serve = [&] { return TTestPeer("smtp", {}, "peer" + std::to_string(++number)); };
+  const auto mails = [](const TTestPeer& server) { return CountOf("RCPT TO:<a@there>", server.Said()); };
+
+  const TTestPeer tried = serve();
+  Run(in(again, Mail(tried, "subject=x", both)) + end);
+  EXPECT_EQ(mails(tried), 1u);
+  for (const char* subject : {"%I%", "x"}) {  // three mails, of one text or not, and then a failure
+    const TTestPeer loop = serve();
+    const std::string pass =
+        in("action.forloop fromvalue=1 tovalue=3 mwvariable=I", Mail(loop, "subject=" + std::string(subject), To("a@there")));
+    Run("variable name=I\n" + in(again, pass + "action.raise\n") + end);
+    EXPECT_EQ(mails(loop), 3u) << subject;
+  }
+  const TTestPeer passes = serve();  // each pass has a Try of its own
+  Run(in("action.forloop fromvalue=1 tovalue=2", in(again, Mail(passes, "subject=x", both)) + end));
+  EXPECT_EQ(mails(passes), 2u);
+  const TTestPeer other = serve();  // another step makes up for the failure of the first
+  Run(Mail(other, "subject=x ignorefailure=true", both) +
+      in("action.if.prevfailed", Mail(other, "subject=x ignorefailure=true", both) + Mail(other, "subject=y ignorefailure=true", both)));
+  EXPECT_EQ(mails(other), 2u) << "y is another mail";
+}
+
 TEST_F(TEmailActionTest, AStopEndsTheWaitForAServer) {
   for (const char* unanswered : {"NOOP", "MAIL FROM:<BUILD@HERE>", "."}) {
     TTestPeer server("smtp", {unanswered}, "server" + std::to_string(*unanswered));

@@ -98,6 +98,11 @@ class TEmailAction : public TServerAction,
   struct TSentMails;
   static const TListInfo kLists[4];
 
+  // A project holds its own server only: several people may share it, each with other options.
+  template <auto Get, auto Own>
+  auto GetOrStore() {
+    return GetObjectStates().Has(TObjectState::osWriting) ? this->*Own : (this->*Get)();
+  }
   template <TEmailAddressSource TEmailAction::*Source>
   bool IsFromFile() {
     return this->*Source == asFromFile;

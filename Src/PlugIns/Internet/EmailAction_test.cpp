@@ -30,6 +30,11 @@ struct TEmailActionTest : Test::TInternetPackageTest {
     const std::string message = server.Message(number);
     return message.substr(message.find("Message-ID: <"), 50);
   }
+  std::string Saved() {  // without the zeros that part the letters of its encoding
+    std::string text = ReadAll(SaveProjectFile(Instance->GetProject(), Folder / "saved.cvp5"));
+    std::erase(text, '\0');
+    return text;
+  }
   static std::string To(const std::string& address, const std::string& listType = "recipients") {
     return "  email.list listtype=" + listType + "\n    email.address address=\"" + address + "\"\n";
   }
@@ -369,7 +374,7 @@ TEST_F(TEmailActionTest, SomeServersWantALoginForReadingFirst) {
 TEST_F(TEmailActionTest, AProjectKeepsItsMails) {
   Open("action.smtp.send password=Kolibri-77 authenticate=true useehlo=false mode=1 recipientssource=asFromFile\n" + To("file@there") +
        To("c@there", "copyto") + "  email.address addresstype=from name=Me address=me@here\n");
-  const std::string file = SaveProjectFile(Instance->GetProject(), Folder / "saved.cvp5"), text = ReadAll(file);
+  const std::string text = Saved(), file = Folder / "saved.cvp5";
   for (const char* lost : {"Kolibri", "file@there"}) EXPECT_THAT(text, Not(HasSubstr(lost)));
   Instance->LoadProject(file, TProjectLogMode::DontLoad);
   const auto action = FirstAction();
@@ -380,6 +385,21 @@ TEST_F(TEmailActionTest, AProjectKeepsItsMails) {
   EXPECT_TRUE(action->GetDoubts().empty());
   action->SetAuthenticate(false);
   EXPECT_EQ(action->GetDoubts().size(), 1u) << "who gives a user wants a login";
+}
+
+TEST_F(TEmailActionTest, TheMachinesServerStaysOutOfTheProject) {
+  TTestPeer server("smtp");
+  const auto options = EmailOptions();
+  const TFinally restore([&, host = options->SMTPHost, port = options->SMTPPort] {
+    options->SMTPHost = host, options->SMTPPort = port, options->SMTPUser = "";
+  });
+  options->SMTPHost = "127.0.0.1", options->SMTPPort = std::atoi(server.Port().c_str()), options->SMTPUser = "anna";
+  const std::string mail =
+      "action.smtp.send useglobaloptions=true host=own.host\n  email.address addresstype=from address=me@here\n" + To("a@there");
+  EXPECT_THAT(Log(mail), EndsWith("Message Sent\nok"));
+  Open(mail);
+  EXPECT_THAT(Saved(),
+              AllOf(HasSubstr("host = own.host"), Not(HasSubstr("127.0.0.1")), Not(HasSubstr(server.Port())), Not(HasSubstr("anna"))));
 }
 
 TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {

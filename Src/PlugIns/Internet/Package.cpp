@@ -101,6 +101,7 @@ void RegisterInternetPackage(bool isIDE) {
   OptionsService().RegisterOptions<TMwEmailOptions>();
   OptionsService().RegisterOptions<TMwFTPOptions>();
   OptionsService().RegisterOptions<TWinSCPOptions>();
+  OptionsService().RegisterOptions<TAzureOptions>();
   CoreScriptingService().RegisterConstant("emNormal", 0, "One mail to all");
   CoreScriptingService().RegisterConstant("emIndividual", 1, "A mail to each");
   CoreScriptingService().RegisterEnumeration<TIdUseTLS>("The connection to a server");

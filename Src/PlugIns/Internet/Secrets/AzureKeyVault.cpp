@@ -1,21 +1,41 @@
 #include "PlugIns/Internet/Secrets/AzureKeyVault.h"
 
+#include "Core/Options/Service.h"
 #include "Platform/Environment.h"
 #include "Platform/Format.h"
+#include "PlugIns/Internet/ServerAction.h"
 
 namespace Brantex {
 namespace {
 
 using enum TAzureAuthType;
 
-std::string ResourceId() { return "https://" + AzureEndpoints().VaultSuffix; }
+std::string HostOf(std::string TAzureOptions::*setting, const char* name) {
+  const auto options = OptionsService().Find<TAzureOptions>();
+  options->Require({name});
+  const std::string text(Text::Trim((*options).*setting));  // some write the whole address
+  const size_t begin = text.find("://") == text.npos ? 0 : text.find("://") + 3;
+  return CheckedHost(text.substr(begin, text.find('/', begin) - begin));
+}
+
+std::string VaultHost() { return HostOf(&TAzureOptions::VaultHost, "VaultHost"); }
+std::string ResourceId() { return "https://" + VaultHost(); }
 
 }  // namespace
 
-TAzureEndpoints& AzureEndpoints() {
-  static TAzureEndpoints endpoints;
-  return endpoints;
+// clang-format off
+const TClass& TAzureOptions::Class() {
+  using T = TAzureOptions;
+  static const TClass& info = Describe<T, TMwOptionsObject>("TAzureOptions")
+      .Published<&T::LoginHost>("LoginHost").Caption("Login server")
+          .Help("login.microsoftonline.com; national clouds have one of their own")
+      .Published<&T::VaultHost>("VaultHost").Caption("Key vaults end with")
+          .Help("What follows the name of a vault in its address: vault.azure.net; national clouds have one of their own")
+      .Published<&T::MetadataHost>("MetadataHost").Caption("Metadata server")
+          .Help("Where a machine of the cloud asks for its managed identity");
+  return info;
 }
+// clang-format on
 
 // ---- Tokens ----------------------------------------------------------------------------------------------------------------------------
 
@@ -34,7 +54,8 @@ const std::string& TAzureKeyVaultClient::GetAccessToken() {
 }
 
 void TAzureKeyVaultClient::AcquireToken() {
-  const std::string endpoint = AzureEndpoints().Login + "/" + EncodePath(FTenantId) + "/oauth2/v2.0/token";
+  const std::string endpoint =
+      "https://" + HostOf(&TAzureOptions::LoginHost, "LoginHost") + "/" + EncodePath(FTenantId) + "/oauth2/v2.0/token";
   const TStoreAnswer answer = TStoreServer(FCaller, endpoint).Send(THttpMethod::POST, "", [&](TRequest& request) {
     request.WithAccept("application/json")->WithContentType("application/x-www-form-urlencoded");
     request.WithParameter("grant_type", "client_credentials")
@@ -64,12 +85,13 @@ void TAzureKeyVaultClient::AcquireManagedIdentityToken() {
   resource += "&resource=" + UrlEncode(ResourceId());
   if (!FClientId.empty()) resource += "&client_id=" + UrlEncode(FClientId);
   if (isAppService) FCaller.KeepSecret(header);
-  const TStoreAnswer answer = TStoreServer(FCaller, isAppService ? endpoint : AzureEndpoints().Metadata)
-                                  .WithoutProxy()
-                                  .GetPatiently(resource, [&](TRequest& request) {
-                                    request.WithAccept("application/json")
-                                        ->WithHeader(isAppService ? "X-IDENTITY-HEADER" : "Metadata", isAppService ? header : "true");
-                                  });
+  const TStoreAnswer answer =
+      TStoreServer(FCaller, isAppService ? endpoint : "http://" + HostOf(&TAzureOptions::MetadataHost, "MetadataHost"))
+          .WithoutProxy()
+          .GetPatiently(resource, [&](TRequest& request) {
+            request.WithAccept("application/json")
+                ->WithHeader(isAppService ? "X-IDENTITY-HEADER" : "Metadata", isAppService ? header : "true");
+          });
   if (answer.Status != 200) {
     throw EAzureAuthenticationException(
         Format("Failed to acquire managed identity token. HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
@@ -91,7 +113,7 @@ void TAzureKeyVaultClient::KeepToken(const TStoreJson& answer, const std::string
 
 TStoreAnswer TAzureKeyVaultClient::Read(const std::string& resource) {
   const std::string token = GetAccessToken();
-  return TStoreServer(FCaller, "https://" + HostLabel(FVaultName) + "." + AzureEndpoints().VaultSuffix)
+  return TStoreServer(FCaller, "https://" + HostLabel(FVaultName) + "." + VaultHost())
       .Send(THttpMethod::GET, resource,
             [&](TRequest& request) { request.WithHeader("Authorization", "Bearer " + token)->WithAccept("application/json"); });
 }
@@ -185,7 +207,8 @@ begin
 end)")
       .Section("Secret")
       .Published<&T::VaultName>("VaultName").Caption("Vault name")
-          .Help("The first part of the vault's address: team for https://team.vault.azure.net")
+          .Help("The first part of the vault's address: team for https://team.vault.azure.net. Where the others end otherwise, the "
+                "options say so")
       .Published<&T::SecretName>("SecretName").Caption("Secret name")
       .Published<&T::VariableName>("VariableName").Caption("Save to variable").Help("A password variable, so that nothing shows the secret")
       .Section("Authentication")

@@ -1,9 +1,10 @@
 #pragma once
 #include <variant>
 
+#include "Core/Options/Interfaces.h"
+#include "Platform/DateTime.h"
 #include "PlugIns/Internet/Secrets/AzureCertificate.h"
 #include "PlugIns/Internet/Secrets/GetSecretAction.h"
-#include "Platform/DateTime.h"
 
 namespace Brantex {
 
@@ -14,13 +15,14 @@ struct EAzureAuthenticationException : EAzureKeyVaultException {
   using EAzureKeyVaultException::EAzureKeyVaultException;
 };
 
-// Where the services are.
-struct TAzureEndpoints {
-  std::string Login = "https://login.microsoftonline.com";
-  std::string VaultSuffix = "vault.azure.net";
-  std::string Metadata = "http://169.254.169.254";
+// Where the services are: national clouds have others.
+class TAzureOptions : public TMwOptionsObject {
+ public:
+  CORVANE_CLASS(TAzureOptions)
+  TAzureOptions() : TMwOptionsObject({.Name = "Azure Key Vault", .Key = "AzureKeyVault", .Category = "Internet"}) {}
+
+  std::string LoginHost = "login.microsoftonline.com", VaultHost = "vault.azure.net", MetadataHost = "169.254.169.254";
 };
-TAzureEndpoints& AzureEndpoints();
 
 // Who asks.
 struct TAzureClientSecret {

@@ -1,5 +1,6 @@
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Libraries/HttpClient/TestServer.h"
+#include "Core/Options/Service.h"
 #include "Core/Utils/Crypto.h"
 #include "PlugIns/Internet/Package.h"
 #include "PlugIns/Internet/Secrets/AwsSecretsManager.h"
@@ -8,6 +9,7 @@
 
 namespace Brantex {
 
+using ::testing::AllOf;
 using ::testing::EndsWith;
 using ::testing::HasSubstr;
 using ::testing::Not;
@@ -45,7 +47,7 @@ struct TSecretsTest : TProjectRunTest {
   void MakeCertificate() {
     Shell(
         "openssl req -x509 -newkey rsa:2048 -nodes -keyout key.pem -out cert.pem -subj /CN=client -days 2 -addext "
-        "subjectAltName=DNS:login.microsoftonline.com,DNS:*.vault.azure.net,DNS:*.eu-west-1.amazonaws.com && cat cert.pem key.pem > "
+        "subjectAltName=DNS:login.microsoftonline.com,DNS:*.vault.azure.net,DNS:login.example.org,DNS:*.vault.example.org,DNS:*.eu-west-1.amazonaws.com && cat cert.pem key.pem > "
         "server.pem");
   }
   void Shell(const std::string& command) {
@@ -129,6 +131,13 @@ TEST_F(TSecretsTest, AnAzureVaultIsOpenedByAClientSecret) {
       Fetch(token + read + "302 https://box2.vault.azure.net/moved\nGET /moved 200 {\"value\":\"s3cret\"}", action, "clientsecret", "x"),
       EndsWith("failed"));
   EXPECT_THAT(FirstLines(), Not(HasSubstr("/moved")));
+  // A cloud with servers of its own.
+  const auto options = OptionsService().Find<TAzureOptions>();
+  options->LoginHost = "https://login.example.org/", options->VaultHost = "vault.example.org";
+  EXPECT_THAT(Fetch(token + read + "200 {\"value\":\"s3cret\"}", action, "clientsecret", "x"), EndsWith("ok"));
+  EXPECT_THAT(Calls(), AllOf(HasSubstr("host: login.example.org\n"), HasSubstr("scope=https%3A%2F%2Fvault.example.org%2F.default"),
+                             HasSubstr("host: box.vault.example.org\n")));
+  options->LoginHost = TAzureOptions().LoginHost, options->VaultHost = TAzureOptions().VaultHost;
   // A server that quotes what it was sent, and one that hands out half of an answer.
   EXPECT_THAT(Fetch("POST /t1/oauth2/v2.0/token 400 bad client_secret=a+b%2Bc", action, "clientsecret", "a b+c"),
               EndsWith("! Error retrieving secret : Failed to acquire access token. HTTP 400: bad client_secret=****\nfailed"));

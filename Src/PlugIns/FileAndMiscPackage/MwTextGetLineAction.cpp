@@ -15,8 +15,9 @@ bool TMwTextGetLineAction::Execute() {
   if (OutVariable.empty()) return FailWith(*this, {"Output variable not set"});
   std::string text;
   if (!ReadList(text)) return false;
-  if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
-  if (GetExpandVars() && !Expand("Source Text", TContentText(text), text)) return false;
+  if (text.empty()) return FindNothing("Unable to read line [" + PositionText() + "]. No text was provided.");
+  if (GetExpandVars() && !Expand("Source Text", TContentText(text), text, MayBeEmpty)) return false;
+  if (text.empty()) return FindNothing("Source Text is empty");
   const std::string separator = Separator();
   const bool hasOthers = LineSepType == TMwLineSep::tlsCRLF && text.find('\r') != text.npos;  // any line break counts
   if (hasOthers) text = Text::Join(Text::SplitLines(text, true), separator);
@@ -31,10 +32,22 @@ bool TMwTextGetLineAction::Execute() {
   } catch (const Exception& e) {  // an index below 0
     return FailWith(*this, {e.what()});
   }
-  if (item.empty()) return FailWith(*this, {"Not text was found at index [" + std::to_string(index) + "]"});
+  if (item.empty()) return FindNothing("Not text was found at index [" + std::to_string(index) + "]");
   SetResult(*this, OutVariable, item);
   LogSuccess("Text at [" + PositionText() + "] position is [" + ValueForLog(OutVariable, item) + "]");
   return true;
+}
+
+// What a loop goes on with must not be the item of the pass before.
+bool TMwTextGetLineAction::FindNothing(const std::string& why) {
+  for (const TVariant& none : {TVariant(""), TVariant(0)}) {  // a number can't be empty
+    try {
+      SetVariable(OutVariable, none);
+      break;
+    } catch (const Exception&) {  // the failure itself is what counts
+    }
+  }
+  return FailWith(*this, {why});
 }
 
 bool TMwTextGetLineAction::ReadList(std::string& text) {

@@ -35,6 +35,7 @@ class TMwTextGetLineAction : public TMwAction {
 
  private:
   bool ReadList(std::string& text);
+  bool FindNothing(const std::string& why);
   std::string Separator() const;
   std::string PositionText() const;
   std::string FCustomLineSepChar = ",";

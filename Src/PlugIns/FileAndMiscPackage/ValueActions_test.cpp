@@ -141,6 +141,12 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;
   EXPECT_THAT(Result(text + "linetoget=tlIndex lineindex=-1"), EndsWith("can not be less than 0\nfailed"));
+  for (const char* line : {"ann,,", "%NONE%"}) {  // the address isn't that of the line before
+    const std::string log = Run("variable name=X defaultvalue=bob@there\nvariable name=NONE\n" + get +
+                                "ignorefailure=true lineseptype=tlsCustom linetoget=tlIndex lineindex=1 sourcetext=" + line +
+                                "\naction.group description=\"to %X%.\"");
+    EXPECT_THAT(log, HasSubstr("> to .\n")) << line;
+  }
   EXPECT_THAT(Result(get + "usefile=true filename=none"), HasSubstr("! Unable to load [none]. Error that occurred ["));
 }
 

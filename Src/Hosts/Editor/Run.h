@@ -69,7 +69,8 @@ class TEditorRun : IMessageTarget {
   void Halt();
   bool Deliver();
   void End();
-  void TakeValues(const PProject& project);
+  void NoteValues(const TEditorRunStart& start, IMwProject& project);
+  void TakeValues(IMwProject& project);
   void GiveValues(const PProject& project) const;
   IMessageTarget& FTarget;
   std::mutex FLock;
@@ -85,6 +86,7 @@ class TEditorRun : IMessageTarget {
     TVariableValue Value;
   };
   std::map<std::string, TLeftValue> FLeft;  // by the variable's name
+  std::map<std::string, TVariant> FBegan;   // the values with which a part of the project began
   TSecrets FSecrets;                        // that may be in them
   bool FCompleted = false, FStopped = false;
   std::atomic<int> FSteps = 0;

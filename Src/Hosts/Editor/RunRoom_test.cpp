@@ -181,6 +181,7 @@ TEST_F(TDebuggingTest, APartOfARunTakesTheLastOnesValues) {
   Wait();
   EXPECT_NE(run("With the last run's values").find("[123]"), std::string::npos);
   EXPECT_NE(run("Yes").find("[]"), std::string::npos) << "first values stay the standard";
+  EXPECT_NE(run("With the last run's values").find("[123]"), std::string::npos) << "of the last one that has set it";
 }
 
 TEST_F(TDebuggingTest, ShowsWhatARunSaysOfItselfAndSkipsAPause) {

@@ -12,6 +12,7 @@
 #include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/ProductFiles.h"
 
 namespace Brantex {
 namespace {
@@ -133,6 +134,13 @@ void TPropertyPages::Read(TMwAction& action) {
 
 void TOptionPage::ReadOptions(TMwOptionsObject& options) { Read(options); }
 void TOptionPage::WriteOptions(TMwOptionsObject& options) { Write(options); }
+
+void TOptionPage::SayWhoReads() {
+  const bool hasPassword = std::ranges::count(Controls(), TControl::Password, &TControl::Kind) > 0;
+  if (hasPassword && GetAdministratorsFolder().empty())
+    Note("lblReaders", "All users of this machine can read this password, since their runs need it.");
+}
+
 std::string TOptionPage::Expand(const std::string& text) { return TOptionStringExpand().ExpandString(text, false); }
 
 void TOptionPage::FillNames(TControl& control) {

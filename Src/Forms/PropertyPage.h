@@ -69,6 +69,7 @@ class TOptionPage : public TPage {
   using TPage::TPage;
   virtual void ReadOptions(TMwOptionsObject& options);
   virtual void WriteOptions(TMwOptionsObject& options);
+  void SayWhoReads();  // the machine's passwords, when all of its users can
   std::string Expand(const std::string& text) override;
 
  protected:

@@ -227,6 +227,20 @@ TEST(OptionFile, SurvivesProcessesThatSaveAtOnceAndOnesThatDie) {
   }
 }
 
+TEST(OptionFile, OfOneUserIsReadByNobodyElse) {
+  TTestSettings settings;
+  using enum std::filesystem::perms;
+  const auto rights = [&](const std::string& file) { return std::filesystem::status(file).permissions(); };
+  for (const std::string& file : {settings.UserFile, settings.MachineFile}) {
+    std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+    WriteAll(file, "[Email]\nSMTPPass=x\n");
+    std::filesystem::permissions(file, owner_read | owner_write | group_read | others_read);
+  }
+  const TMwOptionsStore user(TMwOptionType::ktUser), machine(TMwOptionType::ktMachine);
+  EXPECT_EQ(rights(settings.UserFile), owner_read | owner_write) << "a file that was there, too";
+  EXPECT_EQ(rights(settings.MachineFile), owner_read | owner_write | group_read | others_read) << "all users' runs need it";
+}
+
 TEST(OptionFile, SectionsNest) {
   TTestSettings settings;
   TMwOptionsStore store(TMwOptionType::ktMachine);

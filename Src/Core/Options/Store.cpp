@@ -21,6 +21,14 @@ void Load(TIniText& text, const std::string& fileName) {
   text.SetText(TPathUtils::FileExists(fileName) ? TextOf(ReadFile(fileName)) : std::string());
 }
 
+// The passwords in it are only scrambled.
+void KeepFromOthers(const std::string& fileName) {
+  constexpr auto kOthers = std::filesystem::perms::group_all | std::filesystem::perms::others_all;
+  std::error_code none;  // there is no such file yet, or it is another user's
+  const bool isOpen = (std::filesystem::status(fileName, none).permissions() & kOthers) != std::filesystem::perms::none;
+  if (isOpen) std::filesystem::permissions(fileName, kOthers, std::filesystem::perm_options::remove, none);
+}
+
 }  // namespace
 
 // One of the two files as the process sees it, and as the file was when the process last read or wrote it: the difference is what a commit has to
@@ -28,7 +36,9 @@ void Load(TIniText& text, const std::string& fileName) {
 class TOptionsImage {
  public:
   explicit TOptionsImage(TMwOptionType type)
-      : FileName(type == TMwOptionType::ktUser ? GetProductUserIniFileName() : GetProductIniFileName()), FType(type) {
+      : FileName(type == TMwOptionType::ktUser ? GetProductUserIniFileName() : GetProductIniFileName()),
+        FIsOneUsers(type == TMwOptionType::ktUser || !GetAdministratorsFolder().empty()) {
+    if (FIsOneUsers) KeepFromOthers(FileName);
     try {
       Load(Now, FileName);
     } catch (const EFOpenError& e) {
@@ -49,7 +59,7 @@ class TOptionsImage {
     TIniText file;
     Load(file, FileName);
     PutChanges(file);
-    SaveFile(FileName, file.GetText(), FType == TMwOptionType::ktUser ? 0600 : 0666);
+    SaveFile(FileName, file.GetText(), FIsOneUsers ? 0600 : 0666);
     FBefore.SetText(Now.GetText());
     FChanged.SetText({});
   }
@@ -94,7 +104,7 @@ class TOptionsImage {
     }
   }
 
-  TMwOptionType FType;
+  const bool FIsOneUsers;
   TIniText FBefore, FChanged;  // FChanged: what was given another value since then; the rest is written only as it was loaded
 };
 

@@ -8,6 +8,8 @@ namespace Brantex {
 class TFindRoom : public TRoom {
  public:
   explicit TFindRoom(TWorkspace& space);
+  void ShowProject() override { FBar->CountSoon(); }
+  void ShowChange() override { FBar->CountSoon(); }
 
  private:
   TFindBar* FBar = new TFindBar;

@@ -232,9 +232,14 @@ TEarlierRuns::TEarlierRuns(QWidget* parent, const QString& project) : QWidget(pa
   FDelete->setObjectName("DeleteLog");
   FOpen->setObjectName("OpenPage");
   FState->setObjectName("StateOfRuns");
-  connect(FSearch, &QLineEdit::returnPressed, this, [this] { FIsFiltered && !FSearch->isModified() ? GoToMarked(1) : Search(); });
+  FSearchLater.setSingleShot(true);
+  FSearchLater.setInterval(300);
+  connect(&FSearchLater, &QTimer::timeout, this, &TEarlierRuns::Search);
+  connect(FSearch, &QLineEdit::returnPressed, this, [this] { FSearchLater.isActive() ? Search() : GoToMarked(1); });
   connect(FSearch, &QLineEdit::textChanged, this, [this](const QString& text) {
-    if (text.isEmpty() && FIsFiltered) Search();
+    if (text.isEmpty()) return Search();
+    FSearchLater.start();
+    ShowState();  // the last answer isn't for this text
   });
   connect(FOnlyFailed, &QCheckBox::toggled, this, [this] { ShowRuns(); });
   connect(FKind, &QComboBox::currentIndexChanged, this, &TEarlierRuns::ShowFigures);
@@ -375,7 +380,7 @@ void TEarlierRuns::ShowState() {
   const auto good =
       std::ranges::count_if(FRuns, [](const TRun& run) { return run.Item.Result && run.Item.EndTime.Value && !run.Item.IsPart; });
   const qsizetype all = qsizetype(FRuns.size());
-  if (FSearching.IsActive()) FState->setText("Searching…");
+  if (FSearching.IsActive() || FSearchLater.isActive()) FState->setText("Searching…");
   else if (!FIsFiltered) FState->setText(all ? QString("%1 of %2 runs succeeded.").arg(good).arg(whole) : "The project hasn't run yet.");
   else
     FState->setText(
@@ -398,7 +403,7 @@ const TEarlierRuns::TRun* TEarlierRuns::Chosen() const {
 
 void TEarlierRuns::Search() {
   const QString text = FSearch->text();
-  FSearch->setModified(false);
+  FSearchLater.stop();
   for (TRun& run : FRuns) run.Found = false;
   FIsFiltered = !text.isEmpty();
   FSearching.Drop();

@@ -93,6 +93,7 @@ class TEarlierRuns : public QWidget {
   std::vector<TRun> FRuns;
   QString FLogID, FError;
   bool FIsFiltered = false;
+  QTimer FSearchLater;
   TLogLines FLines;
   QLineEdit* FSearch = new QLineEdit;
   QCheckBox* FOnlyFailed = new QCheckBox("Only &failed");

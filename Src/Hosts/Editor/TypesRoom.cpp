@@ -18,12 +18,25 @@ TTypesRoom::TTypesRoom(TWorkspace& space) : TRoom(space) {
 
 void TTypesRoom::AddNew(const TMwActionTypeData& type, bool inside) {
   const std::vector<PAction> actions = FSpace.Document->NewActions(type, FSpace.List());
+  const std::vector<PAction> chosen = inside ? std::vector<PAction>() : FSpace.Tree->ChosenTogether();
+  if (Encloses(actions, chosen)) {
+    const PAction parent = chosen[0]->GetParent();
+    return InsertNew(actions, parent, parent->GetChildActionIndexOf(chosen[0].get()), chosen);
+  }
   const auto [parent, index] = TDocument::PlaceAt(FSpace.Tree->Current(), FSpace.List(), actions[0], inside);
   InsertNew(actions, parent, index);
 }
 
-void TTypesRoom::InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index) {
-  if (!FSpace.Insert(actions, parent, index, true)) return;
+// Several that are chosen, unless the new ones belong to an action around them, as a Catch does.
+bool TTypesRoom::Encloses(const std::vector<PAction>& actions, const std::vector<PAction>& chosen) const {
+  if (chosen.size() < 2 || !actions[0]->HoldsActions()) return false;
+  const PAction parent = chosen[0]->GetParent(), place = TDocument::PlaceAt(chosen[0], FSpace.List(), actions[0], false).first;
+  const bool isBeside = place == parent || place == chosen[0];
+  return isBeside && FSpace.Document->CanInsert(actions, parent) && FSpace.Document->CanInsert(chosen, actions[0]);
+}
+
+void TTypesRoom::InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index, const std::vector<PAction>& enclosed) {
+  if (!FSpace.Insert(actions, parent, index, true, enclosed)) return;
   FSpace.Tree->Choose(actions[0]->GetObjectID());  // without those that come with it
   FSpace.Pages->FocusProblem();
 }

@@ -12,7 +12,8 @@ class TTypesRoom : public TRoom {
 
  private:
   void AddNew(const TMwActionTypeData& type, bool inside);
-  void InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index);
+  bool Encloses(const std::vector<PAction>& actions, const std::vector<PAction>& chosen) const;
+  void InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index, const std::vector<PAction>& enclosed = {});
 
   TTypeList* FTypes = new TTypeList;
 };

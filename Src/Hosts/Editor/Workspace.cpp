@@ -173,9 +173,11 @@ void TWorkspace::Changed(const std::string& chosen) {
   Tell(&TRoom::ShowChange);
 }
 
-bool TWorkspace::Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew) {
+bool TWorkspace::Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew,
+                        const std::vector<PAction>& enclosed) {
   return Document->CanInsert(actions, parent) && Change([&] {
            Document->Insert(actions, parent, index);
+           if (!enclosed.empty()) Document->Insert(enclosed, actions.front(), 0);
            ShowList(actions.front()->GetObjectID());
            if (areNew) Pages->StoreNew(), Tree->Update(actions.front()->GetObjectID());
            Tree->ChooseToo(actions);

@@ -66,8 +66,10 @@ class TWorkspace : public QObject {
   bool Try(const std::function<void()>& call);       // says what it raises
   bool Change(const std::function<void()>& change);  // that can be gone back in one step
   void Changed(const std::string& chosen);
-  bool Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew = false);  // false: they can't stand there
-  void StoreField();                                                                                        // what is still being written
+  // False: they can't stand there. The first one takes those that it encloses.
+  bool Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew = false,
+              const std::vector<PAction>& enclosed = {});
+  void StoreField();                                      // what is still being written
   void ShowLeft(const std::vector<std::string>& places);  // that may still use an old name
 
   // ---- Menus ----

@@ -109,7 +109,7 @@ bool TFileRoom::ReloadPackages() {
     // Somebody is still at work on one: what was loaded stays.
   }
   CustomActionServices().SetPackageErrorCallback({});
-  if (std::exchange(FSpace.PackageErrors, errors) != errors) FSpace.Tell(&TRoom::ShowChange);
+  if (std::exchange(FSpace.PackageErrors, errors) != errors && FSpace.Document) FSpace.Tell(&TRoom::ShowChange);
   if (CustomActionServices().GetChangeCount() == before) return false;
   FSpace.Tell(&TRoom::ShowTypes);
   return true;
@@ -177,7 +177,7 @@ void TFileRoom::OfferUnsaved(const std::string& fileName) {
 }
 
 void TFileRoom::ShowChange() {
-  if (FSpace.Document && !FKeepLater.isActive()) FKeepLater.start(1000);
+  if (!FKeepLater.isActive()) FKeepLater.start(1000);
   ShowTitle();
 }
 

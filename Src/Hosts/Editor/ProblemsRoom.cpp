@@ -28,7 +28,6 @@ void TProblemsRoom::ShowChange() {
 
 void TProblemsRoom::Check() {
   FCheckLater.stop();
-  if (!FSpace.Document) return;
   const bool goesOn = FCheck != nullptr;
   if (!goesOn) FCheck = std::make_unique<TProjectCheck>(FSpace.Document->Instance());
   if (!FCheck->GoOn(15)) return FCheckLater.start(0);

@@ -39,7 +39,7 @@ void TVariablesRoom::Show() {
 }
 
 void TVariablesRoom::MarkUnused() {
-  if (FSpace.Document && !FVariables->ShowsValues()) FVariables->MarkUnused(UnusedVariables(FSpace.Document->Project()));
+  if (!FVariables->ShowsValues()) FVariables->MarkUnused(UnusedVariables(FSpace.Document->Project()));
 }
 
 void TVariablesRoom::ShowVariables() {

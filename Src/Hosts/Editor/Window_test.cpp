@@ -1,5 +1,6 @@
 #include <sys/wait.h>
 
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/System/HostMethods.h"
 #include "Core/Actions/Target.h"
@@ -801,6 +802,38 @@ TEST(Editor, StaysWhereItWasAfterAStepBack) {
   editor.Choose("Undo");
   EXPECT_EQ(tabs->currentIndex(), 1);
   EXPECT_EQ(QApplication::focusWidget(), editor.Find<QCheckBox>("chkIgnoreFailure"));
+}
+
+TEST(Editor, TheFirstSaveLeavesTheCursorWhereItIs) {
+  TTestEditor editor;
+  TTempDir dir;
+  editor.Window->New();
+  Add(editor, "dos", "echo ab");
+  auto cursor = editor.Find<QPlainTextEdit>("txtParams")->textCursor();
+  cursor.movePosition(QTextCursor::PreviousCharacter);
+  editor.Find<QPlainTextEdit>("txtParams")->setTextCursor(cursor);
+  InDialog([&](QDialog& dialog) {
+    static_cast<QFileDialog&>(dialog).selectFile(Q(dir / "a.cvp5"));
+    dialog.accept();
+  });
+  ASSERT_TRUE(editor.Window->Save(false));
+  editor.Window->activateWindow();
+  editor.Wait(1);
+  editor.Type("x");
+  EXPECT_EQ(editor.Find<QPlainTextEdit>("txtParams")->toPlainText(), "echo axb");
+}
+
+TEST(Editor, StartsWithAPackageThatCannotBeRead) {
+  TTestEditor editor;
+  const std::string package = GetActionPackageFolders().front() + "/Broken.pkg";
+  std::filesystem::create_directories(std::filesystem::path(package).parent_path());
+  WriteAll(package, "<half a file");
+  QEvent activation(QEvent::ActivationChange);
+  QApplication::sendEvent(editor.Window.get(), &activation);
+  editor.Wait(10);
+  editor.Window->New();
+  EXPECT_TRUE(editor.Find<QPushButton>("Problems")->isVisible());
+  std::filesystem::remove(package);
 }
 
 TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {

@@ -12,16 +12,19 @@ class TWorkspace;
 class TRoom : public QObject {
  public:
   explicit TRoom(TWorkspace& space) : FSpace(space) {}
+  // While a project is open:
   virtual void BeginProject() {}   // another one was opened
   virtual void ShowProject() {}    // all of its objects may be new
   virtual void ShowChange() {}     // something in it has changed
   virtual void ShowChosen() {}     // another action is chosen
   virtual void ShowVariables() {}  // there are others, or a halted run has other values
-  virtual void ShowTypes() {}      // there are others that actions can have
-  virtual void ReadAnew() {}       // what others may have written meanwhile
-  // Each asks what it has to ask before a run begins, and before the project goes, for another one or with the window.
+  // Each asks what it has to ask before a run begins, and before what was written in a dialog changes the project.
   virtual bool MayRun() { return true; }
-  virtual bool MayLeave(bool closes) { return true; }
+  virtual bool MayChange() { return true; }
+  // At the start page, too:
+  virtual void ShowTypes() {}                          // there are others that actions can have
+  virtual void ReadAnew() {}                           // what others may have written meanwhile
+  virtual bool MayLeave(bool closes) { return true; }  // asks before the project goes, for another one or with the window
 
  protected:
   TWorkspace& FSpace;

@@ -46,22 +46,28 @@ std::string Written(TVariableType type, const std::string& format) {
 
 // ---- Variables -------------------------------------------------------------------------------------------------------------------------
 
-TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& variable)
+TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& variable, const std::optional<std::string>& kept)
     : TForm("Variable"), FNames(names), FVariable(variable) {
   Edit("edtName", "Name", "Name");
   DropDown("cboType", "Type", "VariableType").WithItems(kVariableTypes);
-  Edit("edtValue", "Value", "DefaultValue");
-  Password("edtPassword", "Value", "DefaultValue");
+  const char* value = kept ? "First value" : "Value";
+  Edit("edtValue", value, "DefaultValue");
+  Password("edtPassword", value, "DefaultValue");
+  TControl& next = Add(variable->GetIsPassword() ? TControl::Password : TControl::Edit, "edtKept", "Value for the next run");
+  next.WithHint("The last run has kept it. It is changed here at once, also for runs without the editor.");
+  next.Value = kept.value_or("");
   Edit("edtFormat", "Format", "FormatString").WithUnit(" ");
   Edit("edtComment", "Comment", "Comment");
   Check("chkPath", "It is a path: \"..\" and \".\" in it are resolved", "CanonicalizePath").WithHint("/srv/app/../data becomes /srv/data");
   Check("chkPersistent", "Keep its value for the next run", "IsPersistent");
   Check("chkMacro", "Evaluate its value each time that it is read", "IsMacro");
   Check("chkEnvironment", "Programs get it as an environment variable", "MakeEnv");
+  FHasKept = kept.has_value();
   Read(dynamic_cast<TObject&>(*variable));
 }
 
 void TVariableForm::Rules(const TControl*) {
+  Find("edtKept").Visible = FHasKept && Find("chkPersistent").On();
   const auto type = TVariableType(Find("cboType").Index());
   const bool isPassword = type == TVariableType::btPassword, isDate = type == TVariableType::btDateTime;
   const bool isNumber = type == TVariableType::btInteger || type == TVariableType::btDouble;
@@ -88,8 +94,10 @@ TPage::TProblem TVariableForm::Validate() {
     const std::string problem = ProblemOfNewName(*FNames, name.Text());
     if (!problem.empty()) return {problem, &name};
   }
-  const std::string problem = value.IsChanged() || Find("cboType").IsChanged() ? ProblemOfValue(type, value.Text()) : "";
-  if (!problem.empty()) return {problem, &value};
+  for (const TControl* written : std::initializer_list<const TControl*>{&value, &Find("edtKept")}) {
+    const std::string problem = written->IsChanged() || Find("cboType").IsChanged() ? ProblemOfValue(type, written->Text()) : "";
+    if (!problem.empty()) return {problem, written};
+  }
   if (!format.IsShown() || !format.IsChanged() || format.Text().empty()) return {};
   if (type != TVariableType::btDateTime && format.Text().find('%') == std::string::npos)
     return {"The value has no place in this format", &format};

@@ -9,7 +9,8 @@ namespace Brantex {
 // Of the project or of an action group.
 class TVariableForm : public TForm {
  public:
-  TVariableForm(const PVariableNameSpace& names, const PVariable& variable);
+  TVariableForm(const PVariableNameSpace& names, const PVariable& variable,
+                const std::optional<std::string>& kept = {});  // for the next run
   TProblem Validate() override;
   void Store();
   bool TakesExpressions(const TControl& control) override { return control.Name == "edtValue"; }
@@ -20,6 +21,7 @@ class TVariableForm : public TForm {
  private:
   PVariableNameSpace FNames;
   PVariable FVariable;
+  bool FHasKept = false;
 };
 
 // An action list's name, its parameters, and which lists run before it.

@@ -35,7 +35,12 @@ TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
 
 void TVariablesRoom::Show() {
   if (FSpace.HaltedAt) FVariables->ShowValues(*FSpace.HaltedAt);
-  else FVariables->Show(FSpace.Document->Project()->GetVariables()->Variables()), FMarkLater.start();
+  else FVariables->Show(FSpace.Document->Project()->GetVariables()->Variables(), FKept = FSpace.Document->KeptValues()), FMarkLater.start();
+}
+
+// A run at night has kept others.
+void TVariablesRoom::ReadAnew() {
+  if (FSpace.Document && FKept != FSpace.Document->KeptValues()) ShowVariables();
 }
 
 void TVariablesRoom::MarkUnused() {
@@ -49,9 +54,15 @@ void TVariablesRoom::ShowVariables() {
 
 void TVariablesRoom::EditVariable(const std::string& name) {
   PVariableNameSpace names = FSpace.Document->Project()->GetVariables();
-  TVariableForm form(names, names->GetVariable(name));
-  if (!TPageView::ShowDialog(&FSpace.Window, form, FSpace.PlaceOf())) return;
-  ChangeVariable(name, form.Find("edtName").Text(), [&] { form.Store(); });
+  const TDocument::TKeptValues values = FSpace.Document->KeptValues();
+  const auto kept = values.find(name);
+  TVariableForm form(names, names->GetVariable(name), kept == values.end() ? std::nullopt : std::optional(kept->second));
+  if (!FSpace.Edit(form)) return;
+  const std::string newName = form.Find("edtName").Text();
+  ChangeVariable(name, newName, [&] {
+    form.Store();
+    if (form.Find("edtKept").IsChanged()) FSpace.Document->Keep(newName, form.Find("edtKept").Text());
+  });
 }
 
 // Another name reaches all that uses the variable, in the same step.

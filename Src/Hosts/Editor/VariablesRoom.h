@@ -10,6 +10,7 @@ class TVariablesRoom : public TRoom {
   explicit TVariablesRoom(TWorkspace& space);
   void ShowProject() override { Show(); }
   void ShowVariables() override;
+  void ReadAnew() override;
   void ShowChange() override { FMarkLater.start(); }
 
  private:
@@ -19,6 +20,7 @@ class TVariablesRoom : public TRoom {
   void ChangeVariable(const std::string& oldName, const std::string& name, const std::function<void()>& change);
 
   TVariableTable* FVariables = new TVariableTable;
+  TDocument::TKeptValues FKept;  // as they are shown
   QTimer FMarkLater;
 };
 

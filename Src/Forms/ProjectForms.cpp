@@ -402,6 +402,7 @@ TProjectForm::TProjectForm(const PProject& project, const std::string& language)
       .WithItems({"Blowfish", "AES-256"})
       .WithHint("AES-256 is the stronger one. A change stores all secrets of the project anew.");
   Password("edtPassword", "The editor asks for this password before the first change", "").Beside();
+  Password("edtAgain", "The same password once more", "");
   Note("lblSlips", "The password only guards against slips: the file is text, which anybody can read and change.");
   Heading("Functions that all event scripts share");
   TControl& languages = DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages());
@@ -423,9 +424,18 @@ TProjectForm::TProjectForm(const PProject& project, const std::string& language)
   Find("cboCipher").Value = int(project->GetCryptoAlgorithm());
   Find("edtPassword").Value = EditPasswordOf(project);
   Read(*project->AsSerializable());
+  Find("memScript").SetUnchanged();
+}
+
+TPage::TProblem TProjectForm::Validate() {
+  const TControl& again = Find("edtAgain");  // a slip that nobody sees would lock its owner out
+  if (!again.Visible || again.Text() == Find("edtPassword").Text()) return {};
+  return {"The two passwords differ", &again};
 }
 
 void TProjectForm::Rules(const TControl* changed) {
+  const TControl& password = Find("edtPassword");
+  Find("edtAgain").Visible = password.IsChanged() && !password.Text().empty();
   TControl& script = Find("memScript");
   const std::string language = Find("cboLanguage").Text();
   script.Language = language;

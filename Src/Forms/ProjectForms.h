@@ -62,6 +62,7 @@ class TListForm : public TForm {
 class TProjectForm : public TForm {
  public:
   explicit TProjectForm(const PProject& project, const std::string& language = {});  // whose functions are shown first
+  TProblem Validate() override;
   void Store();
   bool TakesExpressions(const TControl& control) override { return !control.Language.empty(); }
 

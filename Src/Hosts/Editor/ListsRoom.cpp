@@ -44,7 +44,7 @@ void TListsRoom::ShowListMenu(const QPoint& place) {
 
 void TListsRoom::EditList(const PTarget& list) {
   TListForm form(list, FSpace.Document->Lists());
-  if (!TPageView::ShowDialog(&FSpace.Window, form, FSpace.PlaceOf())) return;
+  if (!FSpace.Edit(form)) return;
   std::vector<std::string> left;
   FSpace.Change([&] { left = form.Store(); });
   FSpace.ShowProject(FSpace.ChosenID());

@@ -14,12 +14,18 @@ void TPasswordRoom::AskSoon() {
   if (!FSpace.Document->Password().empty() && FSpace.Document->IsModified()) FLater.start(700);
 }
 
+bool TPasswordRoom::MayChange() {
+  if (FSpace.Document->Password().empty()) return true;
+  TPasswordForm form(FSpace.Document->Password());
+  const bool isKnown = TPageView::ShowDialog(&FSpace.Window, form);
+  if (isKnown) FSpace.Document->Unlock();
+  return isKnown;
+}
+
 // The first change has been made: whoever doesn't know the password gets back what there was.
 void TPasswordRoom::Ask() {
   if (QApplication::activeModalWidget()) return FLater.start(700);
-  if (FSpace.Document->Password().empty() || !FSpace.Document->IsModified()) return;  // another one is open
-  TPasswordForm form(FSpace.Document->Password());
-  if (TPageView::ShowDialog(&FSpace.Window, form)) return FSpace.Document->Unlock();
+  if (!FSpace.Document->IsModified() || MayChange()) return;  // another one may be open
   const std::string chosen = FSpace.ChosenID();
   FSpace.Pages->Show(nullptr);  // its action is about to go
   FSpace.Try([&] { FSpace.Document->UndoAll(); });

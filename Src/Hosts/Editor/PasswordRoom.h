@@ -9,6 +9,7 @@ class TPasswordRoom : public TRoom {
   explicit TPasswordRoom(TWorkspace& space);
   void ShowProject() override { AskSoon(); }
   void ShowChange() override { AskSoon(); }
+  bool MayChange() override;
 
  private:
   void AskSoon();

@@ -28,7 +28,7 @@ void EditProject(TWorkspace& space, const QString& found, const std::string& lan
   const auto mark = [&](QWidget& page) {
     if (!found.isEmpty()) Mark(page, found, !language.empty());
   };
-  if (TPageView::ShowDialog(&space.Window, form, space.PlaceOf(), {}, mark)) space.Change([&] { form.Store(); });
+  if (space.Edit(form, mark)) space.Change([&] { form.Store(); });
 }
 
 }  // namespace Brantex

@@ -138,7 +138,7 @@ void TOptionPage::WriteOptions(TMwOptionsObject& options) { Write(options); }
 void TOptionPage::SayWhoReads() {
   const bool hasPassword = std::ranges::count(Controls(), TControl::Password, &TControl::Kind) > 0;
   if (hasPassword && GetAdministratorsFolder().empty())
-    Note("lblReaders", "All users of this machine can read this password, since their runs need it.");
+    Note("lblReaders", "All users of this machine can read the password, since their runs need it.");
 }
 
 std::string TOptionPage::Expand(const std::string& text) { return TOptionStringExpand().ExpandString(text, false); }

@@ -71,7 +71,7 @@ class TMwBaseUserAction : public TMwAction,
   int GetBaseEventCount() override { return FBaseEventCount; }
   void ExitLoop() override { FLoop.ExitCalled = true; }
   bool IsLoopAction() override { return Is(TMwUserActionBaseType::IteratorAction); }
-  int GetItemsLeft() const override { return FLoop.Initialised ? FLoop.Items->Count() - FLoop.Current : 0; }
+  int GetItemsLeft() const override { return FLoop.Initialised && !FLoop.ResetChildren ? FLoop.Items->Count() - FLoop.Current : 0; }
   bool TestResult() override { return FDecision; }
   void Reset() override;
 

@@ -49,7 +49,7 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   void Reset() override;  // the next run starts the sequence again
   void ExitLoop() override;
   bool IsLoopAction() override { return true; }
-  int GetItemsLeft() const override { return FState.Initialised ? FState.IterationCount - FState.CurrentIteration : 0; }
+  int GetItemsLeft() const override { return FState.Initialised && !FResetChildren ? FState.IterationCount - FState.CurrentIteration : 0; }
 
   const TVariableName& GetMwVariable() const { return FMwVariable; }
   virtual void SetMwVariable(const TVariableName& value) { FMwVariable = value; }

@@ -349,7 +349,7 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
 // Where a limit is missing, "2 > " holds as a text.
 TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
   const std::string remove = "action.fileset.deletefiles filesetname=none\n", ask = "action.ifthen value1=%N% value2=%KEEP% operator=";
-  const std::string more = ask + "coGreaterThan", less = ask + "coLessThanOrEqual", exit = "  action.actionlist.exit\n";
+  const std::string more = ask + "coGreaterThan", less = ask + "coLessThanOrEqual";
   const std::string call = "  action.target.execute actionlistid=Clean\ntarget name=Clean\n  " + remove;
   const struct {
     std::string Keep, Actions;
@@ -359,7 +359,6 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
       {"10 ; ten nights", more + "\n  " + remove, true},
       {"", more + "\n" + call, true},
       {"", less + "\n  action.group\naction.else\n  " + remove, true},
-      {"", less + "\n" + exit + remove, true},
       {"", more + " ignorefailure=true\n  action.group\naction.else\n  " + remove, false},  // and the Else doesn't run
       {"", less + " ignorefailure=true\n  action.group\naction.else\n  " + remove, false},
       {"", more + "\n  action.group\n", false},

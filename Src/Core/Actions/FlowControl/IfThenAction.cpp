@@ -87,14 +87,6 @@ bool IsOrderedAsText(std::string_view a, std::string_view b) {
   return same > 0 && std::string_view("-:/. T").find(rest[0]) != rest.npos && rest.find_first_not_of("0123456789-:/. T") == rest.npos;
 }
 
-bool HasExit(const TMwAction& action) {
-  using enum TMwActionType;
-  return std::ranges::any_of(action.ChildActions(), [](const PAction& child) {
-    const TMwActionType type = child->GetActionType();
-    return child->GetEnabled() && (type == atExitLoop || type == atExitActionListAction || type == atStopAction || HasExit(*child));
-  });
-}
-
 bool TakesPart(const TMwAction& action) { return action.GetEnabled() && !action.IsComment(); }
 
 }  // namespace
@@ -301,16 +293,14 @@ std::string TMwIfThenAction::MissingNumber(const TTerm& term) {
   return (raw.empty() ? "A value" : raw) + (value.empty() ? " is empty where a number is needed" : " is no number: \"" + value + "\"");
 }
 
-// Whether something is deleted or moved by what the result chooses, or behind an exit that it passes over.
+// Whether what the result chooses, its children or an Else, deletes or moves files.
 bool TMwIfThenAction::LeadsToDeletion(bool result) {
-  std::vector<PAction> chosen, others;
-  (result ? chosen : others).push_back(Self<TMwAction>());
+  if (result) return TakesAwayBelow(*this);
   for (PAction next = GetNextSibling(); next; next = next->GetNextSibling()) {
     const auto otherwise = std::dynamic_pointer_cast<TMwElseAction>(next);
-    if (otherwise && otherwise->GetEnabled() && otherwise->Decision().get() == this) (result ? others : chosen).push_back(next);
+    if (otherwise && otherwise->GetEnabled() && otherwise->Decision().get() == this && TakesAwayBelow(*otherwise)) return true;
   }
-  return std::ranges::any_of(chosen, [](const PAction& branch) { return TakesAwayBelow(*branch); }) ||
-         (std::ranges::any_of(others, [](const PAction& branch) { return HasExit(*branch); }) && TakesAwayBehind(*this));
+  return false;
 }
 
 // The type is the narrowest one that both values have.

@@ -12,7 +12,5 @@ class ITakesAway {
 
 // Whether something below the action, also in the lists that it calls, deletes or moves files.
 bool TakesAwayBelow(const TMwAction& action);
-// The same of what runs later in its list: behind it, and in the next pass of a loop around it.
-bool TakesAwayBehind(const TMwAction& action);
 
 }  // namespace Brantex

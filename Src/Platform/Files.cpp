@@ -216,6 +216,20 @@ void MakeLike(int file, const std::string& other) {
   fchmod(file, (info.st_mode & 0666) | S_IRUSR | S_IWUSR);
 }
 
+// For disks whose own rename replaces whatever has the name: NFS, exFAT, FUSE. Two processes that ask first would both find it free. False with errno.
+bool RenameWithoutReplacing(const char* from, const char* to) {
+  if (link(from, to) == 0) return unlink(from) == 0 || (unlink(to), false);
+  struct stat info {};
+  const bool hasNoLinks = errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS || errno == EMLINK;
+  if (!hasNoLinks || lstat(from, &info) != 0) return false;
+  // An empty file, or an empty folder, keeps the place.
+  const int place = S_ISDIR(info.st_mode) ? mkdir(to, 0700) : mknod(to, S_IFREG | 0600, 0);
+  if (place != 0) return false;
+  if (rename(from, to) == 0) return true;
+  remove(to);  // over SFTP a rename may replace nothing by itself
+  return rename(from, to) == 0;
+}
+
 // Who may change a file or put another in its place, besides the administrator and this user.
 struct TWriters {
   explicit TWriters(const std::filesystem::path& path) {
@@ -418,14 +432,9 @@ void TFileReplacement::WriteOver() {
 }
 
 void RenameFile(const std::string& from, const std::string& to, bool replace) {
-  auto rename = [&](unsigned flags) { return renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), flags); };
-  int result = rename(replace ? 0 : RENAME_NOREPLACE);
-  if (result != 0 && errno == EINVAL && !replace) {  // a file system that can't refuse by itself
-    struct stat taken {};
-    if (lstat(to.c_str(), &taken) == 0) throw EOSError(EEXIST);
-    result = rename(0);
-  }
-  if (result != 0) throw EOSError(errno);
+  const int result = renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE);
+  const bool isUnknown = result != 0 && errno == EINVAL && !replace;
+  if (isUnknown ? !RenameWithoutReplacing(from.c_str(), to.c_str()) : result != 0) throw EOSError(errno);
 }
 
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {

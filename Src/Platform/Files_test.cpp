@@ -21,6 +21,17 @@ extern "C" int fdatasync(int file) {
   return int(syscall(SYS_fdatasync, file));
 }
 
+// Disks whose rename can't refuse to replace a file, some of which know no links either.
+static bool canRefuse = true, hasLinks = true;
+extern "C" int renameat2(int from, const char* name, int to, const char* newName, unsigned flags) noexcept {
+  if (flags && !canRefuse) return errno = EINVAL, -1;
+  return int(syscall(SYS_renameat2, from, name, to, newName, flags));
+}
+extern "C" int link(const char* from, const char* to) noexcept {
+  if (!hasLinks) return errno = EPERM, -1;
+  return int(syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
+
 namespace Brantex {
 namespace {
 
@@ -107,6 +118,42 @@ TEST(Files, FailedReplaceLeavesTheOldFile) {
   setrlimit(RLIMIT_FSIZE, &old);
   EXPECT_EQ(ReadFile(dir / "file"), "old");
   EXPECT_EQ(std::distance(fs::directory_iterator(dir.Path), {}), 2) << "a temporary file was left";
+}
+
+TEST(Files, OfTwoThatWantOneNameOneGetsItOnAllDisks) {
+  constexpr int kNames = 300;
+  TFinally back([] { canRefuse = hasLinks = true; });
+  for (const auto& [refuses, links] : {std::pair(true, true), {false, true}, {false, false}}) {
+    canRefuse = refuses, hasLinks = links;
+    TTempDir dir;
+    const auto rename = [&](const std::string& mine, int i, const char* name) {
+      try {
+        RenameFile(dir / (mine + std::to_string(i)), dir / (name + std::to_string(i)), false);
+      } catch (const EOSError& e) {
+        EXPECT_EQ(e.Code, EEXIST);
+      }
+    };
+    for (int i = 0; i < kNames; ++i) {
+      for (const char* mine : {"a", "b"}) WriteAll(dir / (mine + std::to_string(i)), mine);
+    }
+    std::atomic<int> ready = 0;  // the two begin each name together
+    const auto renameAll = [&](const std::string& mine) {
+      for (int i = 0; i < kNames; ++i) {
+        for (++ready; ready < 2 * (i + 1);) std::this_thread::yield();
+        rename(mine, i, "name");
+      }
+    };
+    std::thread other(renameAll, "a");
+    renameAll("b");
+    other.join();
+    EXPECT_EQ(std::distance(fs::directory_iterator(dir.Path), {}), 2 * kNames) << refuses << links;
+    fs::create_directories(dir / "folder0/below");
+    fs::create_directories(dir / "taken0");
+    rename("folder", 0, "taken");
+    EXPECT_TRUE(fs::exists(dir / "folder0/below")) << "a folder keeps its name, too";
+    rename("folder", 0, "free");
+    EXPECT_TRUE(fs::exists(dir / "free0/below") && !fs::exists(dir / "folder0"));
+  }
 }
 
 TEST(Files, AFileInAFolderThatTakesNoneIsWrittenOver) {

@@ -43,7 +43,7 @@ class TTextOutput {
               unsigned mode = 0666);  // with the form's encoding and mark, and without its text
   void Write(std::string_view text);
   void Copy(int file, off_t from, off_t end);  // bytes that are such a text already
-  void Finish() { FFile.Finish(); }
+  void Finish(bool replace = true) { FFile.Finish(replace); }
 
  private:
   const TEncoding FEncoding;

@@ -45,7 +45,7 @@ class TCustomCopyFilesAction : public TMwAction {
   bool CopyWholeFolder(const TFileSpec& spec, const std::string& target);
   bool CopyMoveFolder(const TFileSpec& spec, const std::string& target);
   bool ProcessFile(const TFileSpec& spec, const std::string& source, const std::string& destination);
-  FileOps::TTransfer Transfer();
+  FileOps::TTransfer Transfer(const std::string& destination);
   bool MayReplace(const std::string& source, const std::string& destination);
   bool Fail(std::initializer_list<std::string> errors);
   void LogSummary(bool result);

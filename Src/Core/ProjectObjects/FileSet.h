@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,10 @@ class IMwFileSet : public IProjectObject {
   // What an exclusion or a filter keeps out of the set in a folder that belongs to it, or the folder itself when it is hidden and passed over; empty
   // when there is nothing, and for a folder that a pattern names without wildcards: that one is meant whole.
   virtual std::string FindLeftOut(const std::string& folder) const { return {}; }
+  // Tells which of the files a copy has taken elsewhere, or with none that one begins. From then on, until they are looked for anew, who deletes them
+  // leaves what none has taken.
+  virtual void NoteCopied(std::span<const std::string> files) {}
+  virtual std::string FindUncopied(const std::string& path) const { return {}; }  // one of the files, or what a folder holds; else empty
   // The folder above one of the files that an exclusion takes, such as keep-5 for "keep*". What lies in it is in the list, since copies need it, but who
   // takes files away leaves it there. Empty when there is none.
   virtual std::string FindExcludedAbove(const std::string& file) const { return {}; }

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/FileSet.h"
@@ -34,6 +35,7 @@ bool TMwCDImageAction::ChooseFiles(TInput& input) {
     if (FileSetName.empty()) return FailWith(*this, {"FileSet name not set"});
     TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
     if (!fileSet) return FailWith(*this, {"File set object not found: " + FileSetName});
+    HandOver(*this, *fileSet.Get());
     input.BaseFolder = fileSet->GetExpandedBaseDirectory();
     input.Files = fileSet->GetFileList();
   } else {

@@ -33,10 +33,10 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction, public ITakesAway {
   bool DoFileSetOperation(IMwFileSet& fileSet) override;
 
  private:
-  void ProcessFiles(const IMwFileSet& fileSet, const std::string& base, const std::string& destination);
+  void ProcessFiles(IMwFileSet& fileSet, const std::string& base, const std::string& destination);
   static std::string TargetInside(const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
-  void DoFileOperation(std::span<const std::string> files, const std::string& target);
+  bool DoFileOperation(std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder);
   void PassOverMissing(const std::string& file);
   void LeaveBehind(const std::string& file, const EOSError& error);

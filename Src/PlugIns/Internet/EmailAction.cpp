@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FlowControl/IfThenAction.h"
 #include "Core/Actions/Stepping.h"
@@ -163,6 +164,7 @@ bool TEmailAction::ReadAttachments(TMail& mail) {
   for (const std::string& line : *AttachmentsObject) {
     TExpandedText names;
     if (!Expand("attachment", TContentText(line), names, MayBeEmpty)) return false;
+    HandOverFrom(*this, line);
     for (const TFileSpec& file : SpecsOf(names)) {
       if (FileOps::IsFile(file.Path)) mail.Content.Attachments.push_back(file.Path);
       else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + file.Path});

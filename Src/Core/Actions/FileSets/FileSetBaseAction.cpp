@@ -1,37 +1,79 @@
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
 
+#include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
+#include "Core/VariableSense/References.h"
 
 namespace Brantex {
 
 static constexpr const char* kNoName = "File set name is not set";
 
-static std::vector<std::string> LoopsAround(const TMwAction& action) {
-  std::vector<std::string> loops;
+static std::vector<PAction> LoopsAround(const TMwAction& action) {
+  std::vector<PAction> loops;
   const auto context = action.GetActionContext();
   const auto stepper = context ? context->GetStepper() : nullptr;
   for (const PAction& level : stepper ? stepper->GetActionsAround() : std::vector<PAction>()) {
     for (PAction parent = level ? level->GetParent() : nullptr; parent; parent = parent->GetParent()) {
       const auto loop = Supports<IMwIteratorAction>(parent);
-      if (loop && loop->IsLoopAction()) loops.push_back(parent->GetObjectID());
+      if (loop && loop->IsLoopAction()) loops.push_back(parent);
     }
   }
   return loops;
 }
 
 void KeepAsMeant(TMwAction& action, IMwFileSet& fileSet) {
-  if (auto* const own = dynamic_cast<TMwFileSetObject*>(&fileSet)) own->KeepAsMeant(LoopsAround(action));
+  auto* const own = dynamic_cast<TMwFileSetObject*>(&fileSet);
+  if (!own) return;
+  std::vector<std::string> loops;
+  for (const PAction& loop : LoopsAround(action)) loops.push_back(loop->GetObjectID());
+  own->KeepAsMeant(std::move(loops));
+}
+
+// The loops around the action in which the set wasn't read.
+static std::vector<PAction> NewLoopsAround(const TMwAction& action, const TMwFileSetObject& fileSet) {
+  std::vector<PAction> loops = LoopsAround(action);
+  const std::vector<std::string>& known = fileSet.GetMeantIn();
+  std::erase_if(loops, [&](const PAction& loop) { return std::ranges::find(known, loop->GetObjectID()) != known.end(); });
+  return loops;
 }
 
 std::string GetUnmeantChange(const TMwAction& action, const IMwFileSet& fileSet) {
   const auto* const own = dynamic_cast<const TMwFileSetObject*>(&fileSet);
   std::string change = own ? own->GetChange() : std::string();
-  if (change.empty()) return {};
-  const auto isNew = [&](const std::string& loop) { return std::ranges::find(own->GetMeantIn(), loop) == own->GetMeantIn().end(); };
-  return std::ranges::any_of(LoopsAround(action), isNew) ? std::string() : change;
+  return change.empty() || !NewLoopsAround(action, *own).empty() ? std::string() : change;
+}
+
+void WarnOfLoop(TMwAction& action, const IMwFileSet& fileSet) {
+  const auto* const own = dynamic_cast<const TMwFileSetObject*>(&fileSet);
+  const std::string source = own ? own->GetBaseDirectory() : std::string(), now = TPathUtils::Native(action.ExpandToShow(source));
+  if (source.find_first_of("%$") == source.npos || now == own->GetExpandedBaseDirectory()) return;
+  const auto changesFolder = [&](const PAction& loop) {
+    return std::ranges::any_of(NamesInExpressions(action.GetVariableNameSpace(), source),
+                               [&](const auto& name) { return SetsVariable(*loop, source.substr(name.first, name.second - name.first)); });
+  };
+  if (!std::ranges::any_of(NewLoopsAround(action, *own), changesFolder)) return;
+  action.ActionLog().WarnOnce(
+      "loop", "The file set " + own->GetName() + " was defined outside of this loop, and its files are still those of " +
+                  own->GetExpandedBaseDirectory() + ", not of " + now + ". A FileSet Refresh before this action takes the files of now");
+}
+
+void HandOver(TMwAction& action, IMwFileSet& fileSet) {
+  WarnOfLoop(action, fileSet);
+  fileSet.NoteCopied(fileSet.GetFileList());
+}
+
+void HandOverFrom(TMwAction& action, const std::string& text) {
+  static const TRegularExpression name(R"((?:%|\$\()(\w+))", {});
+  for (TMatch match = name.Match(text); match.Success(); match = match.NextMatch()) {
+    TAcquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), match.GroupValue(1), "FileSetObject");
+    if (fileSet) HandOver(action, *fileSet.Get());
+  }
 }
 
 bool TFileSetBaseAction::Validate(TMwActionValidationError& error) { return Require(error, FileSetName, "FileSetName", kNoName); }

@@ -9,6 +9,11 @@ namespace Brantex {
 // was defined in the same one.
 void KeepAsMeant(TMwAction& action, IMwFileSet& fileSet);                          // the action asks for the set as it is now
 std::string GetUnmeantChange(const TMwAction& action, const IMwFileSet& fileSet);  // what has changed, in words; else empty
+// The same for who takes the files elsewhere, but it only warns: a set that was defined outside of a loop may be meant to go to many places as it is.
+void WarnOfLoop(TMwAction& action, const IMwFileSet& fileSet);
+// For who sends the files elsewhere, all of them: warns, and tells the set.
+void HandOver(TMwAction& action, IMwFileSet& fileSet);
+void HandOverFrom(TMwAction& action, const std::string& text);  // the file sets in its expressions, as in %Docs%
 inline const std::string kWaysOfReadSet =
     "A loop has read the set anew: filesetrefreshbefore = false there leaves it as it was, a FileSet Refresh before this action takes the files of now";
 

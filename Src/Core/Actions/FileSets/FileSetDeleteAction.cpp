@@ -44,7 +44,12 @@ bool TMwFileSetDeleteAction::IsPurged(const std::string& path) const {
 bool TMwFileSetDeleteAction::DeleteEntry(IMwFileSet& fileSet, const std::string& path) {
   if (!FFolder || FFolder->Path() != FileOps::FolderOf(path)) FFolder = OpenFolderOf(fileSet, path);
   const std::string name = FileOps::NameOf(path);
-  if (PurgeFolders && FFolder->IsFolder(name)) {
+  const bool isFolder = FFolder->IsFolder(name);
+  if (const std::string left = isFolder && !PurgeFolders ? "" : fileSet.FindUncopied(path); !left.empty()) {
+    LogInfo((isFolder ? "The folder stays: " + path + ", since" : "This file stays, since") + " the copy has left out " + left);
+    return false;
+  }
+  if (PurgeFolders && isFolder) {
     if (const std::string kept = fileSet.FindLeftOut(path); !kept.empty()) {
       LogInfo("The folder stays: " + path + ", since the file set leaves out " + kept);
       return false;
@@ -93,7 +98,7 @@ const TClass& TMwFileSetDeleteAction::Class() {
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
       .Published<&T::PurgeFolders>("PurgeFolders")
-          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, or a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay")
+          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, or a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay. Behind a copy or an upload of the set, so does all that it has left out")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

@@ -77,6 +77,14 @@ bool SetsVariable(const TProperty& property) {
   return property.Type.Text == TTextKind::Variable && property.IsPublished && !IsSource(property.Name);
 }
 
+bool SetsVariable(TMwAction& action, const std::string& variable) {
+  const auto isThis = [&](const TProperty* property) {
+    return SetsVariable(*property) && Text::Same(GetPropAsString(action, *property), variable);
+  };
+  return std::ranges::any_of(action.ClassType().Properties(), isThis) ||
+         std::ranges::any_of(action.ChildActions(), [&](const PAction& child) { return SetsVariable(*child, variable); });
+}
+
 std::string SeveralBranchesText(const std::string& variable) {
   return variable + " is set by two branches at once: give each group its own";
 }

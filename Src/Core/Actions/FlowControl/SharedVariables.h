@@ -8,6 +8,7 @@ namespace Brantex {
 std::vector<std::string> VariablesOfSeveralBranches(TMwAction& group);
 std::string SeveralBranchesText(const std::string& variable);
 
-bool SetsVariable(const TProperty& property);  // it names a variable that gets a value
+bool SetsVariable(const TProperty& property);                       // it names a variable that gets a value
+bool SetsVariable(TMwAction& action, const std::string& variable);  // the action, or one below it
 
 }  // namespace Brantex

@@ -48,8 +48,9 @@ class TMwFileSetFilter : public TSerializableObject {
   // Expands the settings for an action, which says why when that fails; without one they are taken as they are.
   virtual bool Prepare(IMwActionInternal* action) { return true; }
   virtual bool TestMatch(const TFoundFile& file) = 0;
-  virtual std::string GetLost() const { return {}; }  // a text that has come out empty, so that every file passes
-  virtual std::string GetExpandedText() const { return {}; }  // as it was prepared last; empty for who looks for none
+  virtual std::string GetLost() const { return {}; }          // a text that has come out empty, so that every file passes
+  virtual std::string GetText() const { return {}; }          // that it looks for, with its variables; empty for who looks for none
+  virtual std::string GetExpandedText() const { return {}; }  // the same as it was prepared last
   // What kept tests from telling anything since the last call; empty when nothing did.
   std::string TakeProblem();
 
@@ -69,6 +70,7 @@ class TMwFileSetFilterContains : public TMwFileSetFilter {
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
   std::string GetLost() const override { return FExpandedText && FExpandedText->empty() ? CompareText : std::string(); }
+  std::string GetText() const override { return CompareText; }
   std::string GetExpandedText() const override { return FExpandedText.value_or(std::string()); }
 
   std::string CompareText;
@@ -86,6 +88,7 @@ class TMwFileSetFilterPathContains : public TMwFileSetFilter {
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
   std::string GetLost() const override { return FExpandedText && FExpandedText->empty() ? CompareText : std::string(); }
+  std::string GetText() const override { return CompareText; }
   std::string GetExpandedText() const override { return FExpandedText.value_or(std::string()); }
 
   std::string CompareText;

@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/FTP/TransferActions.h"
 
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
@@ -135,6 +136,7 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
   if (!Expand("File Set", FileSetName, name, MayBeEmpty) || name.empty()) throw Exception("FileSet Name not specified!");
   TAcquiredObject<IMwFileSet> set(GetProjectObjectService(), name, "FileSetObject");
   if (!set) throw Exception("Could not find File Set: " + name);
+  HandOver(*this, *set.Get());
   const std::string base = JoinRemotePath(set->GetExpandedBaseDirectory(), "");
   TItems items;
   std::string skipped;

@@ -1,5 +1,6 @@
 #include "PlugIns/Internet/SFTP/UploadActions.h"
 
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
@@ -159,6 +160,7 @@ bool TSFTPUploadFilesetAction::DoSFTPOperation(TSFTPConnectionObject& connection
   {
     TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
     if (!fileSet) return LogError("Could not find File Set: " + FileSetName), false;
+    HandOver(*this, *fileSet.Get());
     base = fileSet->GetExpandedBaseDirectory();
     files = fileSet->GetFileList();
   }

@@ -402,7 +402,10 @@ void SetReadOnly(const std::string& path, bool value) {
   const mode_t mode = info->st_mode & 07777, readers = mode & 0444;
   // Those who may read it may write it again, as far as new files let them.
   const mode_t wanted = value ? mode & ~0222u : mode | S_IWUSR | ((readers >> 1) & ~FileMask());
-  if (fchmodat(AT_FDCWD, path.c_str(), wanted, IsInOpenFolder(path) ? AT_SYMLINK_NOFOLLOW : 0) != 0) Fail();
+  const auto change = [&](mode_t to) { return fchmodat(AT_FDCWD, path.c_str(), to, IsInOpenFolder(path) ? AT_SYMLINK_NOFOLLOW : 0) == 0; };
+  if (!change(wanted)) Fail();
+  // A FAT disk lets all write that it is mounted for, or nobody, and passes over any other wish without a word.
+  if (!value && IsReadOnly(path)) change(wanted | 0222);
 }
 
 int64_t SizeOf(const std::string& path) {

@@ -7,6 +7,7 @@
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "PlugIns/FileAndMiscPackage/MwFileAttrib.h"
 #include "PlugIns/FileAndMiscPackage/MwRobocopyOptions.h"
 
 namespace Brantex {
@@ -40,6 +41,12 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
   for (size_t i = 0; i < letters.size(); ++i) {
     if (attributes.Has(TRobocopyAttribs(i))) builder.AddArgument(name + letters.substr(i, 1), {}, qtNone);
   }
+}
+
+void TMwRobocopyAction::AddDoubt(std::vector<std::string>& doubts, const char* property, TRobocopyAttribSet attributes,
+                                 TRobocopyAttribSet known) {
+  const uint32_t idle = attributes.Mask & ~known.Mask;
+  if (idle) doubts.push_back(property + (" has no effect here for " + SetToString(EnumInfoOf<TRobocopyAttribs>(), idle)));
 }
 
 bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const TFileSpec& spec, bool isChanged) {
@@ -205,8 +212,19 @@ bool TMwRobocopyMainAction::AddFilesParameter(TCommandLine& builder) {
   return AddNames(builder, "", *IncludeFiles, "Include file: ", false);
 }
 
+std::vector<std::string> TMwRobocopyMainAction::GetDoubts() const {
+  std::vector<std::string> doubts;
+  if (DoIncludeUsingAttrib) AddDoubt(doubts, "includefilesattrib", IncludeFilesAttrib, {aReadOnly, aArchive, aHidden});
+  AddDoubt(doubts, "excludefilesattrib", ExcludeFilesAttrib, {aReadOnly, aArchive, aHidden});
+  return doubts;
+}
+
 bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwRobocopyAction::GetCommandLine(builder)) return false;
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce(doubt, doubt);
+  const bool asksForHidden = ExcludeFilesAttrib.Has(aHidden) || (DoIncludeUsingAttrib && IncludeFilesAttrib.Has(aHidden));
+  if (asksForHidden && HasWindowsAttributes(Expand(SourceDir)))
+    ActionLog().WarnOnce("hidden", "aHidden means names that begin with a dot: what a disk with FAT or NTFS has as hidden doesn't count");
   AddSwitches(builder, {{IncludeSubDirs, "/S"}, {IncludeSubDirs && IncludeEmptyDirs, "/E"}});
   if (DoIncludeUsingAttrib) AddAttributes(builder, "/IA:", IncludeFilesAttrib);
   AddAttributes(builder, "/XA:", ExcludeFilesAttrib);
@@ -305,6 +323,13 @@ const TClass& TMwRobocopyMainAction::Class() {
 // clang-format on
 
 // ---- Copy, move, mirror ----------------------------------------------------------------------------------------------------------------
+
+std::vector<std::string> TMwRobocopyCopyAction::GetDoubts() const {
+  std::vector<std::string> doubts = TMwRobocopyMainAction::GetDoubts();
+  AddDoubt(doubts, "setattribincopiedfiles", SetAttribInCopiedFiles, {aReadOnly, aArchive});
+  AddDoubt(doubts, "turnoffattribincopiedfiles", TurnOffAttribInCopiedFiles, {aReadOnly, aArchive});
+  return doubts;
+}
 
 bool TMwRobocopyCopyAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwRobocopyMainAction::GetCommandLine(builder)) return false;

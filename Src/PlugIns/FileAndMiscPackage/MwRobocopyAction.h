@@ -42,6 +42,7 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
 
   static void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches);
   static void AddAttributes(TCommandLine& builder, const char* name, TRobocopyAttribSet attributes);
+  static void AddDoubt(std::vector<std::string>& doubts, const char* property, TRobocopyAttribSet attributes, TRobocopyAttribSet known);
 
  private:
   bool AddFolder(TCommandLine& builder, const struct TFileSpec& spec, bool isChanged);  // whether anything in it may go
@@ -61,6 +62,7 @@ class TMwRobocopyJobAction : public TMwRobocopyAction {
 class TMwRobocopyMainAction : public TMwRobocopyAction {
  public:
   CORVANE_CLASS(TMwRobocopyMainAction)
+  std::vector<std::string> GetDoubts() const override;
 
   bool DoIncludeUsingAttrib = false;
   TRobocopyAttribSet IncludeFilesAttrib, ExcludeFilesAttrib;
@@ -90,6 +92,7 @@ class TMwRobocopyMainAction : public TMwRobocopyAction {
 class TMwRobocopyCopyAction : public TMwRobocopyMainAction {
  public:
   CORVANE_CLASS(TMwRobocopyCopyAction)
+  std::vector<std::string> GetDoubts() const override;
   TMwRobocopyCopyAction() { IncludeSubDirs = true; }
 
   TRobocopyCFSet CopyFlags = {cfData, cfAttrib, cfTimestamps};

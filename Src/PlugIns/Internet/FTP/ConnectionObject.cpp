@@ -251,7 +251,7 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
     TFileReplacement file(target);
     const int64_t count = Receive(
         source, [&](std::string_view bytes) { file.Write(bytes); }, 0, allowed.Size);
-    file.Finish();
+    file.Finish(exists || allowed.Overwrite);
     return count;
   }
   const int64_t overlap = int64_t(again.size());

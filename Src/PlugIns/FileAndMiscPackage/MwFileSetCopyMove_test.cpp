@@ -200,12 +200,12 @@ TEST_F(TFileSetCopyMoveTest, WhatACopyHasLeftOutIsNotDeletedBehindIt) {
       copy = "\ntmwfilesetcopymoveaction filesetname=S ignorefailure=true destinationfolder=",
       remove = "\naction.fileset.deletefiles filesetname=S purgefolders=true";
   const std::tuple<std::string, const char*, const char*> cases[] = {
-      {define + copy + "src/out" + remove, "The folder stays: src/sub, since the copy has left out src/sub/c.log",
+      {define + copy + "src/out" + remove, "What the copy has left out stays: src/sub/c.log",
        "out/ out/a.txt=a out/old=old sub/ sub/c.log=c"},
-      {define + copy + "out move=true" + remove, "The folder stays: src/out, since", "out/ out/old=old sub/ sub/c.log=c"},
-      {define + " recurse=true" + copy + "src/out" + remove, "This file stays, since the copy has left out src/out/old",
+      {define + copy + "out move=true" + remove, "What the copy has left out stays: src/out/old", "out/ out/old=old sub/ sub/c.log=c"},
+      {define + " recurse=true" + copy + "src/out" + remove, "What the copy has left out stays: src/out/old",
        "out/ out/a.txt=a out/old=old out/sub/ out/sub/c.log=c"},
-      {define + copy + "src/a.txt/none" + remove, "This file stays, since the copy has left out src/a.txt",
+      {define + copy + "src/a.txt/none" + remove, "What the copy has left out stays: src/a.txt",
        "a.txt=a out/ out/old=old sub/ sub/c.log=c"},
       {define + copy + "src/a.txt/none\naction.fileset.refresh filesetname=S" + remove, "ok", ""},
       {define + remove, "ok", ""},

@@ -44,12 +44,9 @@ bool TMwFileSetDeleteAction::IsPurged(const std::string& path) const {
 bool TMwFileSetDeleteAction::DeleteEntry(IMwFileSet& fileSet, const std::string& path) {
   if (!FFolder || FFolder->Path() != FileOps::FolderOf(path)) FFolder = OpenFolderOf(fileSet, path);
   const std::string name = FileOps::NameOf(path);
-  const bool isFolder = FFolder->IsFolder(name);
-  if (const std::string left = isFolder && !PurgeFolders ? "" : fileSet.FindUncopied(path); !left.empty()) {
-    LogInfo((isFolder ? "The folder stays: " + path + ", since" : "This file stays, since") + " the copy has left out " + left);
-    return false;
-  }
-  if (PurgeFolders && isFolder) {
+  if (const std::string left = fileSet.FindUncopied(path); !left.empty() && (PurgeFolders || !FFolder->IsFolder(name)))
+    return LogInfo("What the copy has left out stays: " + left), false;
+  if (PurgeFolders && FFolder->IsFolder(name)) {
     if (const std::string kept = fileSet.FindLeftOut(path); !kept.empty()) {
       LogInfo("The folder stays: " + path + ", since the file set leaves out " + kept);
       return false;

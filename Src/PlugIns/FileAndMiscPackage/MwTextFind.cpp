@@ -56,8 +56,8 @@ struct TMwTextFindAction::TRun {
   bool HasScripts = false;            // which see each match
   bool CutsLines = false;             // pieces needn't be whole lines
   bool MayChangeBreaks = false;       // what comes in the place of breaks stays as it is
-  bool IsSameForAll = false;          // what takes the place of each match, unless its lines depend on that
-  std::optional<std::string> ForAll;  // that
+  bool IsSameForAll = false;          // each match gets the same text, unless there are line breaks in it
+  std::optional<std::string> ForAll;  // that text, as the first one got it
   off_t Position = 0;                 // of the searched piece
   int Percent = -1;                   // reported last
 
@@ -246,7 +246,7 @@ void TMwTextFindAction::WriteResult(TRun& run) {
   result.Text.clear();
 }
 
-// That of a great text needn't wait for the end. What can't be written is told there all the same, when the matches have been judged.
+// What a great text has become needn't wait for the end. What can't be written is told there all the same, when the matches have been judged.
 void TMwTextFindAction::WriteAhead(TRun& run, std::optional<off_t> unchangedFrom) {
   TRun::TResult& result = run.Result;
   if (run.Text.IsOne() || !result.Begin || result.Failure) return;

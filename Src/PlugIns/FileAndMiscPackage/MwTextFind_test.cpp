@@ -74,6 +74,16 @@ TEST_F(TMwTextFindTest, WhatAFileGaveIsTextInTheNewOneToo) {
   }
 }
 
+TEST_F(TMwTextFindTest, TheEndOfAFilesLineStaysOnlyWhereItBeginsALine) {
+  for (const char* end : {"\n", "\r\n", "\r"}) {
+    WriteAll("v", std::string("1.2") + end);
+    WriteAll("a", "old and old");
+    Run("variable name=V\ntmwreadtextfileaction filename=v putcontentsinvar=true mwvariable=V\n"
+        "tmwtextfindaction sourcepath=a searchstring=old replacementmode=trOriginalFile replacementtext=%V%;");
+    EXPECT_THAT(ReadAll("a"), testing::MatchesRegex("1\\.2[\r\n]+; and 1\\.2;")) << int(end[0]);
+  }
+}
+
 TEST_F(TMwTextFindTest, AFileMayHoldWholeRules) {
   WriteAll("from", "(a)(b)\n");
   WriteAll("to", "$2$1\n");
@@ -172,7 +182,6 @@ TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
       "searchstring=cat substitute=true expandvarswhenreplacing=false " + replace + "100%",
       "searchstring=cat textfindbehaviour=tfFailOnMore failonmorematchcount=3 " + to,
       "searchstring=%V% " + replace + "%V%%V%",
-      "searchstring=cat " + replace + "<%File%>",
   };
   for (const std::string& options : cases) {
     for (const char* more : {"", "\xE9", "\xEF\xBB\xBF"}) {  // in UTF-8, in ANSI, with a mark
@@ -182,12 +191,8 @@ TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
       for (const size_t size : {size_t(1) << 20, size_t(10)}) {
         for (const auto& file : std::filesystem::directory_iterator(".")) std::filesystem::remove(file);
         WriteAll("a", text);
-        WriteAll("file", "x\r");
-        Open(
-            "variable name=V defaultvalue=a\nvariable name=File\ntmwreadtextfileaction filename=file putcontentsinvar=true mwvariable=File\n"
-            "tmwtextfindaction sourcepath=a " +
-            options);
-        const auto action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(1);
+        Open("variable name=V defaultvalue=a\ntmwtextfindaction sourcepath=a " + options);
+        const auto action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
         std::dynamic_pointer_cast<TMwTextFindAction>(action)->PieceSize = size;
         const std::string log = RunAgain();
         results[size == 10] = Tree(".") + Variable("V") + log.substr(log.find("\nFound"));

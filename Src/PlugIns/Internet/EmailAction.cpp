@@ -48,10 +48,15 @@ struct TEmailAction::TMail {
   std::string Body;
   bool IsBodyLogged = false;
 
-  size_t Hash() const {  // of what somebody reads in it: the body parts its pieces by signs that are new each time
-    std::string text = Head.Subject + "\n" + Content.Text + "\n" + Content.Html;
-    for (const std::string& file : Content.Attachments) text += "\n" + file + TFileInfo::GetFileCRC(file);
-    return std::hash<std::string>()(text);
+  std::string Sum;
+
+  size_t Hash() {  // of what somebody reads in it: the body parts its pieces by signs that are new each time
+    if (Sum.empty()) {
+      Sum = Content.Text + "\n" + Content.Html;
+      for (const std::string& file : Content.Attachments) Sum += "\n" + file + TFileInfo::GetFileCRC(file);
+      Sum = std::to_string(std::hash<std::string>()(Sum));
+    }
+    return std::hash<std::string>()(Head.Subject + "\n" + Sum);
   }
 };
 
@@ -314,8 +319,19 @@ bool TEmailAction::Connect(TMailSession& session) {
 
 // Who got which mail in which tries, as long as the run lasts: a Try block around this step, or around the call of its list, may run it again.
 struct TEmailAction::TSentMails {
-  std::mutex Lock;  // branches share it
-  std::multimap<std::pair<size_t, std::string>, TTries> Served;  // by text and address
+  struct TMail {
+    TTries Tries;
+    std::string ID;
+    bool HasCome;  // else nobody knows: another one with its ID is dropped by many mailboxes
+  };
+  std::mutex Lock;                                             // branches share it
+  std::multimap<std::pair<size_t, std::string>, TMail> Mails;  // by text and address
+
+  TMail* FindEarlier(const TTries& tries, size_t text, const std::string& address) {
+    const auto [begin, end] = Mails.equal_range({text, address});
+    const auto found = std::find_if(begin, end, [&](const auto& mail) { return tries.Repeat(mail.second.Tries); });
+    return found == end ? nullptr : &found->second;
+  }
 };
 
 TEmailAction::TSentMails& TEmailAction::SentMails() { return GetActionContext()->GetRunningList()->MemoryOf<TSentMails>(*this); }
@@ -333,9 +349,9 @@ const TEmailAction* TEmailAction::FailedMailBefore() const {
   };
   for (PAction block = GetParent(); block; block = block->GetParent()) {
     const auto answer = Supports<TMwIfPrevFailedAction>(block);
-    const PAction before = answer                                                     ? answer->Previous()
+    const PAction before = answer                                                   ? answer->Previous()
                            : block->GetActionType() == TMwActionType::atCatchAction ? block->GetPrevSibling()
-                                                                                      : nullptr;
+                                                                                    : nullptr;
     if (const TEmailAction* found = before ? findIn(before) : nullptr) return found;
   }
   return nullptr;
@@ -345,25 +361,37 @@ const TEmailAction* TEmailAction::FailedMailBefore() const {
 void TEmailAction::PassOverServed(const std::vector<std::string>& addresses, TDelivery& delivery) {
   const TTries tries(*this);
   const TEmailAction* const failed = FailedMailBefore();
-  const auto hasIt = [&](const std::string& address) {
-    const auto isThis = [&](const auto& other) { return other.second.Text == delivery.Text && other.second.Served.contains(address); };
-    if (failed && std::ranges::any_of(failed->FDeliveries, isThis)) return true;
-    TSentMails& sent = SentMails();
-    std::lock_guard lock(sent.Lock);
-    const auto [begin, end] = sent.Served.equal_range({delivery.Text, address});
-    const auto before = std::find_if(begin, end, [&](const auto& mail) { return tries.Repeat(mail.second); });
-    if (before == end) return false;
-    before->second = tries;  // so that another pass of a loop finds the next one
-    return true;
-  };
+  TSentMails& sent = SentMails();
+  std::lock_guard lock(sent.Lock);
   std::vector<std::string> served;
-  std::ranges::copy_if(addresses, std::back_inserter(served), hasIt);
+  for (const std::string& address : addresses) {
+    const auto isThis = [&](const auto& other) { return other.second.Text == delivery.Text && other.second.Served.contains(address); };
+    bool hasIt = failed && std::ranges::any_of(failed->FDeliveries, isThis);
+    if (TSentMails::TMail* mail = sent.FindEarlier(tries, delivery.Text, address)) {
+      delivery.ID = mail->ID;
+      if (mail->HasCome) mail->Tries = tries, hasIt = true;  // so that another pass of a loop finds the next one
+    }
+    if (hasIt) served.push_back(address);
+  }
   delivery.Served.insert(served.begin(), served.end());
   if (!served.empty()) LogInfo("This mail has come already, and isn't sent again, to : " + Text::Join(served, ", "));
 }
 
-// Raises a failure when somebody is refused, also when the others get the mail.
-void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery) {
+void TEmailAction::Remember(const std::vector<std::string>& addresses, const TDelivery& delivery) {
+  const TTries tries(*this);
+  if (tries.IsOne()) return;
+  TSentMails& sent = SentMails();
+  std::lock_guard lock(sent.Lock);
+  for (const std::string& address : addresses) {
+    TSentMails::TMail mail{tries, delivery.ID, delivery.Served.contains(address)}, *const before =
+                                                                                       sent.FindEarlier(tries, delivery.Text, address);
+    if (before && !before->HasCome) *before = std::move(mail);
+    else sent.Mails.emplace(std::pair(delivery.Text, address), std::move(mail));
+  }
+}
+
+// False when all have it. Raises a failure when somebody is refused, also when the others get the mail.
+bool TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery) {
   std::vector<std::string> addresses;  // each once, or some servers deliver the mail twice
   for (const auto* mailboxes : {&mail.Head.To, &mail.Head.CopyTo, &mail.HiddenCopies}) {
     for (const TMailbox& mailbox : *mailboxes) {
@@ -377,7 +405,7 @@ void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery)
     PassOverServed(addresses, delivery);
     std::erase_if(addresses, [&](const std::string& address) { return delivery.Served.contains(address); });
   }
-  if (addresses.empty()) return;  // the one who was refused is no longer among them
+  if (addresses.empty()) return false;  // the one who was refused is no longer among them
   mail.Head.ID = delivery.ID;
   const std::string head = ComposeHead(mail.Head);
   if (LogSent) LogMessage(head, mail);
@@ -385,29 +413,24 @@ void TEmailAction::Send(TMailSession& session, TMail& mail, TDelivery& delivery)
   FProgress.emplace(*this);
   const bool isForFirst = FMode == 1 && addresses.front() == mail.Head.To.front().Address;
   std::string reasons;
+  const TFinally remember([&, addresses] { Remember(addresses, delivery); });
   for (const TRefusedRecipient& refused : session.Send(sender.Address, addresses, {head, mail.Body}, isForFirst)) {
     std::erase(addresses, refused.Address);
     reasons += (reasons.empty() ? "" : "\n") + refused.Reason;
   }
   delivery.Served.insert(addresses.begin(), addresses.end());
-  if (const TTries tries(*this); !tries.IsOne()) {
-    TSentMails& sent = SentMails();
-    std::lock_guard lock(sent.Lock);
-    for (const std::string& address : addresses) sent.Served.emplace(std::pair(delivery.Text, address), tries);
-  }
-  if (reasons.empty()) return;
+  if (reasons.empty()) return true;
   LogInfo("Message Sent To : " + Text::Join(addresses, ", "));
   throw EMailError(reasons, TMailFailure::MailRefused);
 }
 
 bool TEmailAction::SendToAll(TMailSession& session, TMail& mail) {
   try {
-    Send(session, mail, FDeliveries[""]);
+    if (Send(session, mail, FDeliveries[""])) LogSuccess("Message Sent");
+    return true;
   } catch (const std::exception& e) {
     return Fail("Unable to Send Message (Send)", e);
   }
-  LogSuccess("Message Sent");
-  return true;
 }
 
 bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
@@ -425,8 +448,9 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     if (skips) continue;
     mail.Head.To = {recipient};
     TDelivery& delivery = FDeliveries[std::to_string(i) + recipients[i].Address];
+    bool isSent = false;
     try {
-      Send(session, mail, delivery);
+      isSent = Send(session, mail, delivery);
     } catch (const EMailError& e) {
       const bool hasMail = delivery.Served.contains(recipient.Address);
       const std::string failure =
@@ -439,6 +463,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
       continue;
     }
     FServed.insert(recipients[i].Address);
+    if (!isSent) continue;
     const std::string receiver = recipient.Name + " <" + recipient.Address + ">";
     SendProgress("Message Sent To : " + receiver, int(std::llround(double(i + 1) / double(recipients.size()) * 100)));
     LogSuccess("Message Sent To :" + receiver);
@@ -671,6 +696,7 @@ end)")
       .Section("Message")
       .Published<&T::Subject>("Subject")
       .Published<&T::BodyObject>("BodyObject").Caption("Body")
+          .Help("When the step is tried again, the same text goes only to those who haven't got it")
       .Published<&T::HTMLMessage>("HTMLMessage").Caption("HTML Message").Help("The body is HTML")
       .Published<&T::PlainBodyObject>("PlainBodyObject").Caption("PlainBody").Help("For who reads no HTML")
       .Published<&T::GetBody, &T::SetBody>("Body").NotStored().Hidden()

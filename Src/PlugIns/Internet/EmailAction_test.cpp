@@ -251,6 +251,9 @@ TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {
   TTestPeer busy("smtp", {"busy"}, "busy");  // where both arrive, a mailbox drops the double
   EXPECT_THAT(Log(Mail(busy, "maxretryattempts=1 retrypauseinterval=1", To("a@there"))), EndsWith("Message Sent\nok"));
   EXPECT_EQ(IDOf(busy, 1), IDOf(busy, 2));
+  TTestPeer block("smtp", {"busy"}, "block");
+  Run("action.try maxretryattempts=1\n  " + Text::Replace(Mail(block, "", To("a@there")), "\n", "\n  ") + "\naction.catch\naction.end\n");
+  EXPECT_EQ(IDOf(block, 1), IDOf(block, 2));
 }
 
 static size_t CountOf(const std::string& part, const std::string& text) {

@@ -97,16 +97,15 @@ void TEmailAction::InitialiseScriptParams(TBuildScript& script) {
   params.AddNamedParam("Skip", TScriptParamType::ptVar, "Boolean");
 }
 
+// A file may hold one without the other, and keeps them so: the login counts then.
 void TEmailAction::SetAuthenticate(bool value) {
   FAuthenticate = value;
-  if (value) FUseEhlo = true;
+  if (value && !GetObjectStates().Has(TObjectState::osReading)) FUseEhlo = true;
 }
 
-// A file may hold both in any order, and then the login counts.
 void TEmailAction::SetUseEhlo(bool value) {
-  const bool isReading = GetObjectStates().Has(TObjectState::osReading);
-  FUseEhlo = value || (isReading && FAuthenticate);
-  if (!FUseEhlo) FAuthenticate = false;
+  FUseEhlo = value;
+  if (!value && !GetObjectStates().Has(TObjectState::osReading)) FAuthenticate = false;
 }
 
 std::vector<std::string> TEmailAction::GetDoubts() const {

@@ -53,7 +53,7 @@ class TEmailAction : public TServerAction,
   void SetPassword(const std::string& value) { EncryptedPassword = value; }
   bool GetAuthenticate() const { return UseGlobalOptions ? EmailOptions()->SMTPAuth : FAuthenticate; }
   void SetAuthenticate(bool value);  // needs EHLO
-  bool GetUseEhlo() const { return UseGlobalOptions ? EmailOptions()->SMTPEHLO : FUseEhlo; }
+  bool GetUseEhlo() const { return UseGlobalOptions ? EmailOptions()->SMTPEHLO : FUseEhlo || FAuthenticate; }
   void SetUseEhlo(bool value);
   bool GetUseSSL() const { return UseGlobalOptions ? EmailOptions()->SMTPSSL : FUseSSL; }
   void SetUseSSL(bool value) { FUseSSL = value; }

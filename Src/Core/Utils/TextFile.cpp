@@ -172,16 +172,16 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
 }
 
 void TTextFile::AppendRest(const std::string& path, int old, off_t from) {
-  const std::string more = ReadBlock(old, from, 1 << 20);
-  if (more.empty()) return;
-  struct stat info {};
-  const TFileHandle file = OpenToAppend(path, info);
-  try {
-    AppendBytes(file.Get(), info.st_size, more);
-  } catch (const EOSError& e) {
-    FailToWrite(path, e.Code);
+  const TFileHandle source(open(("/proc/self/fd/" + std::to_string(old)).c_str(), O_RDONLY | O_CLOEXEC));
+  for (std::string more; source.IsOpen() && !(more = ReadBlock(source.Get(), from, 1 << 20)).empty(); from += off_t(more.size())) {
+    struct stat info {};
+    const TFileHandle file = OpenToAppend(path, info);
+    try {
+      AppendBytes(file.Get(), info.st_size, more);
+    } catch (const EOSError& e) {
+      FailToWrite(path, e.Code);
+    }
   }
-  AppendRest(path, old, from + off_t(more.size()));
 }
 
 }  // namespace Brantex

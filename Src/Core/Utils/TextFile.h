@@ -21,7 +21,7 @@ class TTextFile {
   // Adds a text to a file that exists, on a new line and in the file's own encoding; an empty file gets the text alone, in the one given. The last
   // line keeps its end, or stays without one. A failure leaves the file as it was.
   static void Append(const std::string& path, const std::string& text, TEncoding encoding, const std::string& lineBreak);
-  // The bytes that a log got behind `from` before the file at `path` took its place. It is open as `old`.
+  // The bytes that a log got behind `from` before the file at `path` took its place. The handle `old` names it.
   static void AppendRest(const std::string& path, int old, off_t from);
   static std::string BreakOf(const std::string& path);  // of its first line; empty when it has none or isn't there
 

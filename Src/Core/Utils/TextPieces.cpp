@@ -104,6 +104,10 @@ bool TTextPieces::HasChanged() const {
   return info.st_size == FSize && (info.st_mtim.tv_sec != FModified.tv_sec || info.st_mtim.tv_nsec != FModified.tv_nsec);
 }
 
+void TTextPieces::StopReading() {
+  if (!IsOne()) FFile = TFileHandle(open(("/proc/self/fd/" + std::to_string(Handle())).c_str(), O_PATH | O_CLOEXEC));
+}
+
 bool TTextPieces::IsReplaced() const {
   struct stat info {};
   struct stat named {};

@@ -34,6 +34,8 @@ class TTextPieces {
   off_t Begin() const;                                            // of the first one
   off_t Size() const { return FSize; }
   int Handle() const { return FFile.Get(); }
+  // To be called before anything takes the file's place: on a Windows share an open one would be gone. The handle only names it then.
+  void StopReading();
 
  private:
   bool LookThrough();

@@ -24,6 +24,7 @@ TEST_F(TTextPiecesTest, WhatIsAddedMeanwhileDoesNotChangeTheText) {
   EXPECT_EQ(Rest(pieces), Old);
   EXPECT_FALSE(pieces.HasChanged());
   WriteAll("new", "new\n");
+  pieces.StopReading();
   TTextFile::AppendRest("new", pieces.Handle(), pieces.Size());
   EXPECT_EQ(ReadAll("new"), "new\nmore\n");
 }

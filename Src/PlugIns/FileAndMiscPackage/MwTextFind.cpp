@@ -128,6 +128,7 @@ void TMwTextFindAction::ExecuteSingleFindReplace(int& matchCount) {
     }
   }
   Search(run);
+  copied.Close();  // it may be the target, too
   SendMatchCount(matchCount);
   CheckActionResult(matchCount);
   FailIfTerminated();
@@ -264,6 +265,7 @@ void TMwTextFindAction::WriteAhead(TRun& run, std::optional<off_t> unchangedFrom
 void TMwTextFindAction::FinishResult(TRun& run) {
   if (run.Result.Failure) std::rethrow_exception(run.Result.Failure);
   WriteResult(run);
+  run.Text.StopReading();
   run.Result.Output->Finish();
   const bool isInPlace = ReplacementMode == trOriginalFile && run.Text.IsReplaced();
   if (isInPlace) TTextFile::AppendRest(run.Target->Path(), run.Text.Handle(), run.Text.Size());

@@ -3,6 +3,8 @@
 #include <cstdlib>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"

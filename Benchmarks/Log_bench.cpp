@@ -12,12 +12,12 @@ namespace {
 constexpr int cActions = 100000, cMessagesOfAction = 4;
 
 template <class T>
-void Write(IMwLogArchive& archive, T record) {
+void Write(TMwLogArchive& archive, T record) {
   archive.Write(TMessageWrapper<T>(std::move(record)));
 }
 
 // A loop around fifty actions, each with two lines of output.
-void WriteBuild(IMwLogArchive& archive) {
+void WriteBuild(TMwLogArchive& archive) {
   const std::string list = NewGUIDString();
   Write(archive, TCoreBuildStartMessage{.ProjectFile = "benchmark.cvp5"});
   Write(archive, TCoreActionListStartMessage{.TargetCurrentID = list, .ActionListInstance = 1, .ActionListName = "Default"});
@@ -49,7 +49,7 @@ void WriteBuild(IMwLogArchive& archive) {
 
 void WriteLog(benchmark::State& state) {
   TTempDir dir;
-  auto archive = NewLogArchive();
+  auto archive = std::make_shared<TMwLogArchive>();
   archive->Open(dir / "write.log5", false);
   for (auto _ : state) WriteBuild(*archive);
   state.SetItemsProcessed(state.iterations() * cActions * cMessagesOfAction);
@@ -58,7 +58,7 @@ BENCHMARK(WriteLog)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void ExportAs(TExportFormat format, benchmark::State& state) {
   TTempDir dir;
-  auto archive = NewLogArchive();
+  auto archive = std::make_shared<TMwLogArchive>();
   archive->Open(dir / "export.log5", false);
   WriteBuild(*archive);
   using O = TMwLogExportOption;

@@ -1,6 +1,8 @@
 #include <benchmark/benchmark.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Target.h"
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Stepping/ProjectRunner.h"

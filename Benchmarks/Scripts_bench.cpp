@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Base.h"
+#include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Project/GlobalScript.h"
 

@@ -96,7 +96,8 @@ THelp HelpOnClasses() {
       {THelpPart::Text, "A package makes an action of it, such as Greetings.pkg:"},
       {THelpPart::Sample, kPackage},
       {THelpPart::Text,
-       "Both go where packages lie, and so does what the assembly refers to. A project for netstandard2.0 may build it as well:"},
+       "Both go where packages lie, and so does what the assembly refers to. A project for netstandard2.0 may build it as well, "
+       "whose assembly needs mono-devel to run:"},
       {THelpPart::Sample, "mcs -target:library -r:" + interfaces + " Greet.cs -out:Greeting.dll\nmkdir -p " + folder +
                               "\ncp Greeting.dll Greetings.pkg " + folder + "\ncorvane check Greetings.pkg"},
       {THelpPart::Text, "A project uses it by its serialize-as, and \"corvane actions action.greet\" tells all about it:"},

@@ -287,7 +287,7 @@ void THost::Watch(std::promise<void>& started, TFileHandle orders) {
     if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
     output = TFileHandle(ends[0]);
     const TFileHandle input = std::move(orders), theirs(ends[1]);
-    TStartInfo info{.Arguments = {"mono", TPathUtils::GetAppPath() + "Corvane.Host.exe"},
+    TStartInfo info{.Arguments = {"mono", "--debug", TPathUtils::GetAppPath() + "Corvane.Host.exe"},
                     .Environment = Environment::Given(),
                     .Folder = "/",
                     .Input = input.Get(),

@@ -96,8 +96,9 @@ namespace Corvane.Host {
           if (known.Value.Path == path) return known.Key;
         }
         var origin = OriginOf(path);
-        string symbols = Path.ChangeExtension(path, ".pdb");
-        Assembly assembly = Assembly.Load(File.ReadAllBytes(path), File.Exists(symbols) ? File.ReadAllBytes(symbols) : null);
+        // With these the log names the lines of exceptions.
+        string symbols = new[] { path + ".mdb", Path.ChangeExtension(path, ".pdb") }.FirstOrDefault(File.Exists);
+        Assembly assembly = Assembly.Load(File.ReadAllBytes(path), symbols == null ? null : File.ReadAllBytes(symbols));
         loaded[assembly] = origin;
         return assembly;
       }
@@ -151,7 +152,7 @@ namespace Corvane.Host {
     // Without the calls that led from here to the class, and the places in the code of the machine.
     static string Readable(string trace) {
       var lines = trace.Split('\n').TakeWhile(line => !line.Contains("System.Reflection.RuntimeMethodInfo") && !line.Contains("Corvane.Host."));
-      return string.Join("\r\n", lines.Select(line => Regex.Replace(line, @" \[0x[0-9a-f]+\] in <[0-9a-f]+>:0", "").Trim()));
+      return string.Join("\r\n", lines.Select(line => Regex.Replace(line, @" \[0x[0-9a-f]+\]( in <[0-9a-f]+>:0)?", "").Trim()));
     }
   }
 }

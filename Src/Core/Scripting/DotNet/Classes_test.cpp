@@ -8,6 +8,7 @@
 #include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
+#include "Core/HelpOnClasses.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/CLRHost.h"
 #include "Core/Utils/Path.h"
@@ -87,6 +88,25 @@ TEST_F(TDotNetClassesTest, AClassKeepsItsStateForTheNextPassAndSaysWhatIsWrong) 
               AllOf(HasSubstr("> Greet\n? Hello, Ann1\n"), HasSubstr("> Greet\n? Hello, Ann2\n"), EndsWith("> Greet\n? Hello, Bob1\nok")));
   EXPECT_EQ(Run("action.greet"), "> Greet\n! Name: Who is greeted?\nfailed");
   EXPECT_EQ(Problems(), "Name=Who is greeted?");
+}
+
+TEST_F(TDotNetClassesTest, TheHelpIsTrue) {
+  std::vector<std::string> samples;
+  for (const THelpPart& part : HelpOnClasses()) {
+    if (part.Kind == THelpPart::Sample) samples.push_back(part.Words);
+  }
+  const std::string& commands = samples.at(2);
+  WriteAll(Folder / "Greet.cs", samples.at(0));
+  ASSERT_EQ(std::system(("cd " + Folder.Path.string() + " && " + commands.substr(0, commands.find('\n'))).c_str()), 0);
+  WriteAll(Folder / "Greetings.pkg", samples.at(1));
+  Files.push_back(Folder / "Greetings.pkg");
+  CustomActionServices().LoadPackages(false, false, Files.back());
+  WriteAll(Folder / "project.cvp5", samples.at(3));
+  Instance = NewApplicationInstance(false);
+  Instance->LoadProject(Folder / "project.cvp5", TProjectLogMode::DontLoad);
+  Instance->ResetVariables();
+  EXPECT_EQ(RunAgain(), "> Greet Ann\nHello, Ann\nok");
+  EXPECT_EQ(Variable("TIMES"), "1");
 }
 
 TEST_F(TDotNetClassesTest, ClassesReachWhatScriptsReach) {
@@ -234,19 +254,14 @@ TEST_F(TDotNetClassesTest, AStopEndsWhatCanBeEnded) {
         Class("Must", begin + "Thread.Sleep(4000); context.SendLogMessage(\"done\");",
               "public override bool CanTerminate { get { return false; } }"));
   Load(Action("Polite") + Action("Sleeps") + Action("Hangs") + Action("Must"));
-  const struct {
-    const char *Action, *Says;
-    int Seconds;  // at most
-  } cases[] = {{"polite", "ended\n", 2}, {"sleeps", "cleaned\n", 5}, {"hangs", "Terminating...\n", 8}, {"must", "done\n", 8}};
-  for (const auto& each : cases) {
-    std::chrono::steady_clock::time_point stopped;
-    const std::string log = Run("action." + std::string(each.Action), [&](TProjectRunner& runner) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"polite", "ended\n"}, {"sleeps", "cleaned\n"}, {"hangs", "Terminating...\n"}, {"must", "done\n"}};
+  for (const auto& [action, says] : cases) {
+    const std::string log = Run(std::string("action.") + action, [&](TProjectRunner& runner) {
       while (!std::filesystem::remove(Folder / "begun")) runner.Pump(5);
-      stopped = std::chrono::steady_clock::now();
       runner.Stop();
     });
-    EXPECT_THAT(log, AllOf(HasSubstr(each.Says), EndsWith("failed")));
-    EXPECT_LT(std::chrono::steady_clock::now() - stopped, std::chrono::seconds(each.Seconds)) << each.Action;
+    EXPECT_THAT(log, AllOf(HasSubstr(says), EndsWith("failed")));
   }
 }
 

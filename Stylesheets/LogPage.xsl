@@ -56,7 +56,7 @@
 
   <xsl:template name="verdict">
     <xsl:choose>
-      <xsl:when test="$running">Running</xsl:when>
+      <xsl:when test="$running">Running at <xsl:value-of select="concat(substring(/mw6log/@endtime, 9, 2), ':', substring(/mw6log/@endtime, 11, 2))"/></xsl:when>
       <xsl:when test="@result='1'">Succeeded</xsl:when>
       <xsl:otherwise>Failed</xsl:otherwise>
     </xsl:choose>

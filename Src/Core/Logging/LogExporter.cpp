@@ -78,9 +78,11 @@ TLogExporter::TOutcome TLogExporter::OutcomeOfList() const {
   return !hasEnded ? Running : lists.Int(1) != 0 ? Succeeded : Failed;
 }
 
-const char* TLogExporter::OutcomeText() const {
-  constexpr const char* kTexts[] = {"Failed", "Succeeded", "Running", "Stopped", "Broke off"};
-  return kTexts[Outcome()];
+std::string TLogExporter::OutcomeText() const {
+  const TOutcome outcome = Outcome();
+  if (outcome == Running) return "Running at " + FormatDateTime("hh:nn", FEndTime);  // who reads it later knows what it says
+  constexpr const char* kTexts[] = {"Failed", "Succeeded", "", "Stopped", "Broke off"};
+  return kTexts[outcome];
 }
 
 void TLogExporter::Write(const std::string& fileName) {

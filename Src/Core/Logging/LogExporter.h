@@ -59,7 +59,7 @@ class TLogExporter {
   void Flush(size_t atLeast);  // what was not yet written, when it is so much
   enum TOutcome { Failed, Succeeded, Running, Stopped, BrokeOff };
   TOutcome Outcome() const;
-  const char* OutcomeText() const;
+  std::string OutcomeText() const;
 
   const TLogExportRequest& FRequest;
   TMwBuildHistoryItem FBuild;

@@ -157,7 +157,7 @@ TEST_F(LogExport, WritesOneListOrAction) {
     const std::string page = ReadAll(file);
     return page.substr(page.find("<title>") + 7, 9);
   };
-  EXPECT_EQ(heading(), "Running: ");
+  EXPECT_EQ(heading(), "Running a");
   for (int run = 1; run <= 2; ++run)
     Send(TCoreActionListEndMessage{.TargetCurrentID = inner, .ActionListInstance = run, .ActionListResult = true});
   Flush();

@@ -106,7 +106,8 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Start(1);
   Say(1, "connecting");
   Flush();
-  EXPECT_THAT(Page(), testing::AllOf(HasSubstr("<title>Running: demo</title>"), HasSubstr("data-result=\"2\"")));
+  EXPECT_THAT(Page(), testing::AllOf(testing::ContainsRegex("<title>Running at [0-9][0-9]:[0-9][0-9]: demo</title>"),
+                                     HasSubstr("data-result=\"2\"")));
   EXPECT_THAT(Page({TMwLogExportOption::eoIncludeXMLRoot, TMwLogExportOption::eoRunFails}), HasSubstr("<title>Failed: demo</title>"))
       << "a Finally exports it";
   Say(1, "no <server>", TStatusTag::Error);

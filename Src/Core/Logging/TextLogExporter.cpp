@@ -21,7 +21,7 @@ class TTextLogExporter : public TLogExporter {
   }
 
   void WriteFooter() override {
-    Line(std::string("Result : ") + OutcomeText() + (FBuild.Failure.empty() ? "" : ": " + FBuild.Failure));
+    Line("Result : " + OutcomeText() + (FBuild.Failure.empty() ? "" : ": " + FBuild.Failure));
     Line("");
     if (FWasKilled) return Line("Elapsed Time :");  // nobody knows
     Line("Elapsed Time : " + std::to_string(FHours) + " hrs, " + std::to_string(FMinutes) + " min, " + std::to_string(FSeconds) + " sec.");

@@ -62,7 +62,7 @@ TEST_F(LogPage, ARunThatGoesOnHasNotSucceededYet) {
     if (hasFailed) End(2, TMwActionStatus::bsError);
     Flush();
     Archive->ExportBuildLog(TExportFormat::efXML, LatestBuildID(), "demo", "/p/demo.cvp5", Xml, Settings.Options);
-    EXPECT_NE(Page().find("<title>Running: demo</title>"), std::string::npos) << hasFailed;
+    EXPECT_THAT(Page(), testing::ContainsRegex("<title>Running at [0-9][0-9]:[0-9][0-9]: demo</title>")) << hasFailed;
   }
 }
 

@@ -1,5 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwTextFind.h"
 
+#include <fcntl.h>
+
 #include <random>
 
 #include "Core/Actions/Root.h"
@@ -199,6 +201,28 @@ TEST_F(TMwTextFindTest, AGreatFileComesOutAsASmallOne) {
       }
       ASSERT_EQ(results[1], results[0]) << options << " " << more;
     }
+  }
+}
+
+// On a Windows share it would be deleted.
+TEST_F(TMwTextFindTest, AFileIsClosedWhenAnotherTakesItsPlace) {
+  for (const char* target : {"replacementmode=trOriginalFile", "replacementmode=trDestinationFile destinationfile=a"}) {
+    WriteAll("a", std::string(900, 'a') + "cat\n");
+    Open("tmwtextfindaction sourcepath=a searchstring=cat replacementtext=dog " + std::string(target));
+    const auto action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+    std::dynamic_pointer_cast<TMwTextFindAction>(action)->PieceSize = 10;
+    bool isOpen = false;
+    BeforeRename = [&, file = std::filesystem::absolute("a")](std::string_view) {
+      for (const auto& handle : std::filesystem::directory_iterator("/proc/self/fd")) {
+        std::error_code none;
+        const bool isRead = !(fcntl(std::stoi(handle.path().filename()), F_GETFL) & O_PATH);
+        isOpen |= isRead && std::filesystem::read_symlink(handle, none) == file;
+      }
+    };
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    BeforeRename = {};
+    EXPECT_FALSE(isOpen) << target;
+    EXPECT_THAT(ReadAll("a"), EndsWith("dog\n"));
   }
 }
 

@@ -645,11 +645,13 @@ void TPageView::AddContextMenu(TControl& control, QWidget& field, TFieldNames& n
   connect(&field, &QWidget::customContextMenuRequested, this, [this, &control, &field, &names](const QPoint& place) {
     auto* edit = qobject_cast<QLineEdit*>(&field);
     auto* memo = qobject_cast<QPlainTextEdit*>(&field);
-    std::unique_ptr<QMenu> menu(edit ? edit->createStandardContextMenu() : memo->createStandardContextMenu());
+    const QPointer<QMenu> menu = edit ? edit->createStandardContextMenu() : memo->createStandardContextMenu();
     menu->addSeparator();
     const QAction* name = OffersNames(control) ? menu->addAction("Insert a name…\tCtrl+Space") : nullptr;
     const QAction* enlarge = menu->addAction("Edit in a larger field…");
     const QAction* chosen = menu->exec(field.mapToGlobal(place));
+    if (!menu) return;  // it went with its field: a run has led to another action
+    menu->deleteLater();
     if (!chosen) return;
     if (chosen == name) return names.Ask();
     std::string text = control.Text();

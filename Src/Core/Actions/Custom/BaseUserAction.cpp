@@ -226,7 +226,7 @@ void TMwBaseUserAction::Loaded() {
     if (auto work = FindFace<ICustomActionDesignTime>(GetDesignTimeObject()))
       WithContext([&](const PContext& context) { work->OnLoaded(*context); });
   } catch (const std::exception& e) {
-    ReportGlobalError("Error occured in OnLoaded action event of \"" + GetDescription() + "\":\r\n" + FailureText(e));
+    ReportGlobalError(WithoutSecrets("Error occured in OnLoaded action event of \"" + GetDescription() + "\":\r\n" + FailureText(e)));
   }
 }
 
@@ -237,7 +237,7 @@ void TMwBaseUserAction::Updated() {
     if (auto work = FindFace<ICustomActionDesignTime>(GetDesignTimeObject()))
       WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
   } catch (const std::exception& e) {
-    throw Exception("Error calling OnPropertiesChanged : " + FailureText(e));
+    throw Exception(WithoutSecrets("Error calling OnPropertiesChanged : " + FailureText(e)));
   }
 }
 
@@ -247,7 +247,8 @@ void TMwBaseUserAction::RenameVariableReference(const TStrings& renames) {
     auto work = FindFace<ICustomActionRenameVariables>(GetDesignTimeObject());
     if (work) WithContext([&](const PContext& context) { work->RenameVariables(*context, New<TStrings>(renames.Lines())); });
   } catch (const std::exception& e) {
-    ReportGlobalError("Error occured in OnRenameVariables action event of \"" + GetDescription() + "\":\r\n" + FailureText(e));
+    ReportGlobalError(
+        WithoutSecrets("Error occured in OnRenameVariables action event of \"" + GetDescription() + "\":\r\n" + FailureText(e)));
   }
 }
 
@@ -267,9 +268,7 @@ bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
   }
   if (!result && error.Errors.empty())
     error.AddError("Action", "It is not valid and gave no reason. " + GetImplementationName() + " that finds nothing wrong answers true.");
-  TSecrets secrets;
-  for (const std::string& secret : Secrets()) secrets.Add(secret);
-  for (std::string& line : error.Errors) line = secrets.Mask(line);
+  for (std::string& line : error.Errors) line = WithoutSecrets(line);
   return result;
 }
 
@@ -327,6 +326,13 @@ std::vector<std::string> TMwBaseUserAction::Secrets() const {
     if (options && property.IsEncrypted) secrets.push_back(options->GetPropertyStore()->ValueAsString(property.Name));
   }
   return secrets;
+}
+
+// For what no run logs, which would mask it.
+std::string TMwBaseUserAction::WithoutSecrets(const std::string& text) const {
+  TSecrets secrets;
+  for (const std::string& secret : Secrets()) secrets.Add(secret);
+  return secrets.Mask(text);
 }
 
 std::shared_ptr<TMwUserOptionsObject> TMwBaseUserAction::PackageOptions() const {

@@ -104,6 +104,7 @@ class TMwBaseUserAction : public TMwAction,
   void Bind();
   std::shared_ptr<TMwUserOptionsObject> PackageOptions() const;  // the settings that the package brings; null when there are none
   std::vector<std::string> Secrets() const;
+  std::string WithoutSecrets(const std::string& text) const;
 
   bool ExecuteImplementation(const PContext& context);
   bool ValidateImplementation(TCustomActionContext& context);

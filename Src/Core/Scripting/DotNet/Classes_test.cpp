@@ -177,8 +177,15 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
         public string OnGetCurrentValue(ICustomActionExecuteContext context, IStringsObject items, int number) { return items[number - 1] + number; }
         public bool IsVariableCompulsory(ICustomActionExecuteContext context) { return true; }
       })" +
-        Class("Called", "", "public string Twice(string text) { return text + text; }"));
-  Load(Action("Choice", kName, "Decision Action") + Action("Program", kName, "Execute Program Action") + Action("Called") +
+        Class("Called", "now = context; context.ExecuteScriptEvent(\"OnDone\");", R"(ICustomActionContext now;
+        public string Twice(string text) {  // while the work waits for the event
+          var thread = new Thread(() => now.SendLogMessage(text));
+          thread.Start();
+          thread.Join();
+          return text + text;
+        })"));
+  Load(Action("Choice", kName, "Decision Action") + Action("Program", kName, "Execute Program Action") +
+       Action("Called", "</properties><events><event name=\"OnDone\"/></events><properties>") +
        Action("Loop", R"(<property name="Variable"/><property name="FailIfNoIterations" type="boolean"/>)", "Iterator Action"));
   EXPECT_EQ(Run("action.choice name=yes\n action.called\naction.choice\n action.called"), "> Choice\n> Called\n> Choice\nok");
   EXPECT_EQ(Run("action.program"), "> Program\nwrong\nout /usr|one argument\nok");
@@ -186,8 +193,8 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
   EXPECT_THAT(Run("variable name=I\naction.loop variable=I\n action.group description=%I%"),
               AllOf(HasSubstr("> x1\n"), HasSubstr("> y2\n"), EndsWith("ok")));
   EXPECT_EQ(
-      Run("action.called\n action.script name=AfterAction scriptlanguage=JavaScript script=\"Action.Echo(Action.InvokeAssemblyMethod('Twice', 'ab'))\""),
-      "> Called\nabab\nok");
+      Run("action.called\n action.script name=OnDone scriptlanguage=JavaScript script=\"Action.Echo(Action.InvokeAssemblyMethod('Twice', 'ab'))\""),
+      "> Called\nab\nabab\nok");
 }
 
 TEST_F(TDotNetClassesTest, AClassHearsWhatHappensToItsAction) {

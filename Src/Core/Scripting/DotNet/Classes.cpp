@@ -17,59 +17,64 @@ constexpr int kDesignTime = 30000;  // milliseconds for a class that no run wait
 using PHost = std::shared_ptr<THost>;
 using TContext = TCustomActionContext;
 
-// The one in which new objects are made. It ends with the last object that needs it, but never within a run.
+// The program in which new objects are made. It ends when no run and no object needs one any more; one that another has replaced ends with its own
+// objects.
 class THosts {
  public:
   PHost Current() {
     std::lock_guard lock(FLock);
-    PHost host = FCurrent.lock();
-    if (!host || host->HasEnded()) FCurrent = host = std::make_shared<THost>();
-    if (FRuns > 0) FOfRuns = host;
-    return host;
+    if (!FCurrent || FCurrent->HasEnded()) FCurrent = std::make_shared<THost>();
+    return FCurrent;
   }
   bool IsCurrent(const PHost& host) {
     std::lock_guard lock(FLock);
-    return FCurrent.lock() == host && !host->HasEnded();
-  }
-
-  void BeginRun() {
-    Renew();
-    std::lock_guard lock(FLock);
-    if (++FRuns == 1) FOfRuns = FCurrent.lock();
-  }
-  void EndRun() {
-    const auto options = CLROptions();
-    const bool mustForget = options && options->UseCustomAppDomain && options->UnloadOnBuildEnd;
-    PHost last;
-    std::lock_guard lock(FLock);
-    if (--FRuns > 0) return;
-    last.swap(FOfRuns);
-    if (mustForget) FCurrent.reset();
+    return FCurrent == host && !host->HasEnded();
   }
   // Where no run works: what was built anew is taken from now on.
   void Renew() {
     std::unique_lock lock(FLock);
-    const PHost host = FCurrent.lock();
+    const PHost host = FCurrent;
     if (!host || host->HasEnded() || FRuns > 0) return;
     if (const auto options = CLROptions(); options && !options->UseCustomAppDomain) return;
     lock.unlock();
     TCall call{.Method = "HasChanged", .Limit = kDesignTime};
     if (!host->Call(call).ToBool()) return;
     lock.lock();
-    if (FRuns == 0 && FCurrent.lock() == host) FCurrent.reset();
+    if (FRuns == 0 && FCurrent == host) FCurrent = nullptr;
+  }
+
+  void BeginRun() {
+    Renew();
+    Need(1, 1);
+  }
+  void EndRun() {
+    const auto options = CLROptions();
+    Need(-1, -1, options && options->UseCustomAppDomain && options->UnloadOnBuildEnd);
+  }
+  void Need(int change, int runs = 0, bool mustForget = false) {
+    PHost last;  // freed without the lock: it waits for the program's end
+    std::lock_guard lock(FLock);
+    FRuns += runs;
+    if ((FUsers += change) == 0 || (mustForget && FRuns == 0)) last.swap(FCurrent);
   }
 
  private:
   std::mutex FLock;
-  std::weak_ptr<THost> FCurrent;
-  PHost FOfRuns;
-  int FRuns = 0;
+  PHost FCurrent;
+  int FUsers = 0, FRuns = 0;
 };
 
 THosts& Hosts() {
   static auto* hosts = new THosts;
   return *hosts;
 }
+
+// Somebody who needs a program.
+struct TUser {
+  TUser() { Hosts().Need(1); }
+  ~TUser() { Hosts().Need(-1); }
+  TUser(const TUser&) = delete;
+};
 
 // ---- An object of a class --------------------------------------------------------------------------------------------------------------
 
@@ -192,6 +197,7 @@ class TClassObject : public TObject,
     }
   }
 
+  const TUser FUser;
   TMwAction& FAction;  // which owns this
   const PHost FHost;
   const int FNumber;
@@ -206,6 +212,7 @@ class TClassObject : public TObject,
 class TClassFactory : public IBackingObjectFactory {
  public:
   std::shared_ptr<TObject> CreateObject(TMwAction& action, const TBackingClass& wanted) override {
+    const TUser user;
     Hosts().Renew();
     const PHost host = HostFor(wanted.Assembly);
     std::vector<TVariant> folders;

@@ -220,9 +220,8 @@ void MakeLike(int file, const std::string& other) {
 bool RenameWithoutReplacing(const char* from, const char* to) {
   if (link(from, to) == 0) return unlink(from) == 0 || (unlink(to), false);
   struct stat info {};
-  const bool hasNoLinks = errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS || errno == EMLINK;
-  if (!hasNoLinks || lstat(from, &info) != 0) return false;
-  // An empty file, or an empty folder, keeps the place.
+  if (errno == EEXIST || lstat(from, &info) != 0) return false;
+  // No links there, or not for this user or a folder: what is empty keeps the place.
   const int place = S_ISDIR(info.st_mode) ? mkdir(to, 0700) : mknod(to, S_IFREG | 0600, 0);
   if (place != 0) return false;
   if (rename(from, to) == 0) return true;

@@ -1,18 +1,21 @@
 #pragma once
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
 // Something in a project that would only be noticed when it runs.
-struct TProjectProblem {
-  PAction Action;       // null: of a list or the project
-  std::string Owner;    // what the action is called, where it has found the problem itself
-  std::string Subject;  // the property, by its name or caption; empty: a script
-  std::string Text;
-  bool IsSentence = false;  // Subject and Text together
-  bool IsWarning = false;   // the project may be meant so
+struct TProjectProblem : TActionProblem {
+  PAction Action;                       // null: of a list or the project
+  std::string Owner = {};               // what the action is called, where it has found the problem itself
+  bool IsSentence = false;              // Property and Text together
+  bool IsWarning = false;               // the project may be meant so
+  std::string Script = {};              // in which it is, by its event; without an action the language of the functions that scripts share
+  TReadingProblems::TPlace Place = {};  // in that script
   std::string ToText() const {
-    return (Owner.empty() ? "" : Owner + ": ") + (Subject.empty() ? "" : Subject + (IsSentence ? " " : ": ")) + Text;
+    const std::string text = IsSentence && !Property.empty() ? Property + " " + Text : TActionProblem::ToText();
+    return Owner.empty() ? text : Owner + ": " + text;
   }
 };
 

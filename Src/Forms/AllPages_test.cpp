@@ -56,25 +56,40 @@ TEST(AllPages, StoreEachField) {
   }
 }
 
-// What a new action lacks is told beside a field that has nothing yet.
+// What an action lacks is told beside the field that has nothing yet, also where a choice asks for more.
 TEST(AllPages, AMessageStandsBesideItsOwnField) {
   TPagesTest start("TCommentAction");
+  std::set<std::string> told;  // of one type
+  const auto expectFields = [&](const TClass& type, const TProperty* choice, const std::string& value) {
+    TPagesTest test(type.Name);
+    if (choice) SetPropAsString(*test.Action, *choice, value);
+    TMwActionValidationError problems;
+    test.Action->Validate(problems);
+    if (std::ranges::all_of(problems.Errors, [&](const auto& problem) { return told.contains(problem.Property); })) return;
+    const auto pages = PagesOf(*test.Action);
+    for (int i = 0; i < pages->Count(); ++i) (*pages)[i].SetHost(&test.Host);
+    pages->Read(*test.Action);
+    for (const TActionProblem& problem : problems.Errors) {
+      if (problem.Property.find(' ') != std::string::npos || !told.insert(problem.Property).second)
+        continue;  // "Project Structure" is no setting
+      const TControl* field = nullptr;
+      for (int i = 0; i < pages->Count() && !field; ++i) field = (*pages)[i].FieldOf(problem.Property);
+      EXPECT_TRUE(field && field->IsUsable()) << type.Name << (choice ? " with " + choice->Name + " = " + value : "") << ": "
+                                              << problem.ToText();
+    }
+  };
   for (const auto& category : ActionService().GetCategories()) {
     for (const auto& type : category->Types) {
-      TPagesTest test(type->ActionClass->Name);
-      const auto pages = PagesOf(*test.Action);
-      for (int i = 0; i < pages->Count(); ++i) (*pages)[i].SetHost(&test.Host);
-      pages->Read(*test.Action);
-      TMwActionValidationError problems;
-      test.Action->Validate(problems);
-      for (const std::string& line : problems.Errors) {
-        const TControl* control = nullptr;
-        for (int i = 0; i < pages->Count() && !control; ++i) {
-          control = FindControl((*pages)[i], *test.Action, line.substr(0, line.find('=')));
-          if (control && !control->IsShown()) control = nullptr;
-        }
-        if (!control) continue;
-        EXPECT_TRUE(control->IsUsable() && control->Text().empty()) << type->ActionClass->Name << ": " << line << " at " << control->Name;
+      const TClass& action = *type->ActionClass;
+      told.clear();
+      expectFields(action, nullptr, {});
+      for (const TProperty* property : action.Properties()) {
+        if (!property->IsPublished || !property->CanWrite() || property->IsHidden || TMwAction::Class().FindProperty(property->Name))
+          continue;
+        if (property->Type.Kind == TValueKind::Boolean) expectFields(action, property, "True"), expectFields(action, property, "False");
+        for (size_t i = 0; property->Type.Enum && property->Type.Kind == TValueKind::Enumeration && i < property->Type.Enum->Members.size();
+             ++i)
+          expectFields(action, property, property->Type.Enum->Members[i]);
       }
     }
   }

@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/ProjectCheck.h"
 #include "Forms/PropertyPage.h"
 
 namespace Brantex {
@@ -67,7 +68,7 @@ std::unique_ptr<TPropertyPages> PagesOf(TMwAction& action);
 // The same for settings that belong to no project.
 std::vector<std::unique_ptr<TOptionPage>> PagesOf(TMwOptionsObject& options);
 
-// The control that a problem is about, which Validate gives as "caption=message"; null when the page has none.
-const TControl* FindControl(TPropertyPage& page, TMwAction& action, std::string_view caption);
+// A problem as an editor says it: settings are called as the pages call them.
+std::string InWords(const TProjectProblem& problem, const TWords* words, bool isBesideField);
 
 }  // namespace Brantex

@@ -443,7 +443,7 @@ void TProjectForm::Rules(const TControl* changed) {
   else script.Value = FScripts[language];
   if (changed == &script || (changed && changed->Name == "cboLanguage"))
     Host().Later("fault", 700, [this] {
-      Find("lblFault").Caption = FaultInSharedFunctions(Find("cboLanguage").Text(), Find("memScript").Text());
+      Find("lblFault").Caption = ReadSharedFunctions(Find("cboLanguage").Text(), Find("memScript").Text()).Error;
     });  // not while somebody types
 }
 

@@ -13,15 +13,15 @@ std::shared_ptr<IActionScripts> scripts;
 std::shared_ptr<IActionScripts> ActionScripts() { return scripts; }
 void SetActionScripts(const std::shared_ptr<IActionScripts>& value) { scripts = value; }
 
-std::string FaultInSharedFunctions(const std::string& language, const std::string& functions, std::vector<TDoubtfulName>* doubts) {
+TScriptReading ReadSharedFunctions(const std::string& language, const std::string& functions) {
   const auto script = New<TBuildScript>();
   script->SetName(language + " Project Global");  // as errors of a run call them
   script->SetScriptLanguage(language);
   script->SetScript(functions);
   try {
-    return script->IsBlank() ? std::string() : ActionScripts()->CheckSyntax(*script, true, doubts);
+    return script->IsBlank() ? TScriptReading() : ActionScripts()->CheckSyntax(*script, true);
   } catch (const std::exception& e) {  // a language that this machine has no engine for
-    return e.what();
+    return {e.what()};
   }
 }
 

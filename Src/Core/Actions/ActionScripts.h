@@ -5,6 +5,7 @@
 
 #include "Core/Actions/ActionScript.h"
 #include "Core/Actions/DoubtfulName.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
@@ -13,6 +14,13 @@ class TVariableNamespace;
 
 struct EScriptEngineNotAvailable : Exception {
   using Exception::Exception;
+};
+
+// What a look at a script has found.
+struct TScriptReading {
+  std::string Error = {};               // what is wrong with it, or empty
+  TReadingProblems::TPlace Place = {};  // of the error
+  std::vector<TDoubtfulName> Doubts = {};
 };
 
 // Runs the scripts of actions. The scripting layer supplies it at start-up; without it every script that is not blank fails. Every script ends at
@@ -31,10 +39,8 @@ class IActionScripts {
                           TVariant& result) {
     return false;
   }
-  // What is wrong with the text, or empty; raises when no engine could be had. One that stands alone is no procedure but may hold some.
-  virtual std::string CheckSyntax(TBuildScript& script, bool standsAlone = false, std::vector<TDoubtfulName>* doubts = nullptr) {
-    return {};
-  }
+  // Raises when no engine could be had. One that stands alone is no procedure but may hold some.
+  virtual TScriptReading CheckSyntax(TBuildScript& script, bool standsAlone = false) { return {}; }
   virtual std::string CommentToken(const std::string& language) { return "#"; }
   virtual std::shared_ptr<TObject> CreateObject(const std::string& name) {
     return nullptr;
@@ -50,8 +56,8 @@ class IActionScripts {
 std::shared_ptr<IActionScripts> ActionScripts();
 void SetActionScripts(const std::shared_ptr<IActionScripts>& value);
 
-// What is wrong with the functions that all event scripts of a language share, or empty. A fault in them fails each of these scripts.
-std::string FaultInSharedFunctions(const std::string& language, const std::string& functions, std::vector<TDoubtfulName>* doubts = nullptr);
+// The functions that all event scripts of a language share. A fault in them fails each of these scripts.
+TScriptReading ReadSharedFunctions(const std::string& language, const std::string& functions);
 
 // What is wrong with a condition that is a single "NAME =", which gives the variable a value in this language; else empty.
 struct TAssignment {

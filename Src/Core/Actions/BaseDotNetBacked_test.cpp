@@ -126,7 +126,7 @@ TEST_F(DotNetBacked, KeepsOneObjectUntilItIsUnloaded) {
   EXPECT_EQ(mail, "hello");
   TMwActionValidationError errors;
   EXPECT_FALSE(action->Validate(errors));
-  EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Task=is wrong", "Options=unset"));
+  EXPECT_THAT(TextsOf(errors.Errors), ::testing::ElementsAre("Task: is wrong", "Options: unset"));
   action = nullptr;
   EXPECT_EQ(Factory->Trace, "made changed changed cleaned made closed cleaned ");
 }

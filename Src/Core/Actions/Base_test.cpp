@@ -241,8 +241,8 @@ TEST_F(ActionBase, OnlyEnabledActionsThatAreWrongLeaveARecord) {
       "action.probe\n  action.probe raise=true\n  action.probe failures=1\n  action.probe failures=1 enabled=false\n    action.probe failures=1");
   auto errors = Instance->GetProject()->ValidateProject(Instance);
   ASSERT_EQ(errors->GetErrorCount(), 2);
-  EXPECT_THAT(errors->GetValidationErrors(0)->Errors, ::testing::ElementsAre("=raised"));
-  EXPECT_THAT(errors->GetValidationErrors(1)->Errors, ::testing::ElementsAre("Failures=is not 0"));
+  EXPECT_THAT(TextsOf(errors->GetValidationErrors(0)->Errors), ::testing::ElementsAre("raised"));
+  EXPECT_THAT(TextsOf(errors->GetValidationErrors(1)->Errors), ::testing::ElementsAre("Failures: is not 0"));
 }
 
 TEST_F(ActionBase, WithoutAProjectNothingIsEncrypted) {

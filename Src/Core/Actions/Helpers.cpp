@@ -31,8 +31,8 @@ std::string WithoutFolders(std::string description, std::initializer_list<std::s
   return description;
 }
 
-bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message) {
-  if (value.empty()) error.AddError(propertyCaption, message);
+bool Require(TMwActionValidationError& error, const std::string& value, const std::string& property, const std::string& message) {
+  if (value.empty()) error.AddError(property, message);
   return !value.empty();
 }
 

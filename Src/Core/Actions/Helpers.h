@@ -18,8 +18,8 @@ std::string Quoted(const std::string& text);                                  //
 // A description of more than 100 characters loses the folders of the files in it, one after the other until it is short enough.
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files);
 
-// For Validate: adds the message when the value is empty, and answers whether it has one.
-bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message);
+// For Validate: adds the message when the value of the property is empty, and answers whether it has one.
+bool Require(TMwActionValidationError& error, const std::string& value, const std::string& property, const std::string& message);
 
 // The event scripts of one action. Run sets the values of the parameters beside "Action" first, and answers false when the script failed.
 bool HasScript(const TMwAction& action, std::string_view name);  // that is not blank

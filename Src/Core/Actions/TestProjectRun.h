@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/Validation.h"
 #include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
@@ -7,6 +8,13 @@
 
 // For tests: whole projects that are written as a few indented lines, run as a host runs them.
 namespace Brantex::Test {
+
+// "property: text" for each.
+inline std::vector<std::string> TextsOf(const std::vector<TActionProblem>& problems) {
+  std::vector<std::string> texts;
+  for (const TActionProblem& problem : problems) texts.push_back(problem.ToText());
+  return texts;
+}
 
 // A stored object for each line, below the one that is indented less: "type name=value name="a value\nof two lines"". Objects of the first level
 // belong to the project; actions on that level are those of the list "Default".

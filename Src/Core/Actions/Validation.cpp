@@ -4,11 +4,6 @@
 
 namespace Brantex {
 
-void TMwActionValidationError::AddError(const std::string& propertyCaption, const std::string& message, const std::string& optionsName) {
-  Errors.push_back(propertyCaption + "=" + message);
-  ErrorOptions.push_back(optionsName);
-}
-
 void TMwActionValidateErrorList::SetActionList(const std::string& actionListID, const std::string& actionListName) {
   FActionListID = actionListID;
   FActionListName = actionListName;

@@ -7,14 +7,23 @@ namespace Brantex {
 
 class TMwAction;
 
-// What is wrong with one action: a line "caption=message" for each problem.
+// Something that is wrong with an action.
+struct TActionProblem {
+  std::string Property;  // as the class table names it: an editor puts the text beside its field. Or, in words, what else it is about
+  std::string Text;
+  std::string Options = {};  // the options object that can mend it, or empty
+  std::string ToText() const { return Property.empty() ? Text : Property + ": " + Text; }
+};
+
+// What an action says is wrong with it.
 class TMwActionValidationError {
  public:
   std::string ActionID, ActionDesc, ActionListID, ActionListName;
   int ImageIndex = -1;
-  std::vector<std::string> Errors;
-  std::vector<std::string> ErrorOptions;  // the options object that can mend the problem beside it, or empty
-  void AddError(const std::string& propertyCaption, const std::string& message, const std::string& optionsName = {});
+  std::vector<TActionProblem> Errors;
+  void AddError(const std::string& property, const std::string& message, const std::string& optionsName = {}) {
+    Errors.push_back({property, message, optionsName});
+  }
 };
 
 // One record for each action whose settings do not hold.

@@ -66,7 +66,7 @@ class TActionScriptRunner : public IActionScripts {
     return true;
   }
 
-  std::string CheckSyntax(TBuildScript& script, bool standsAlone, std::vector<TDoubtfulName>* doubts) override {
+  TScriptReading CheckSyntax(TBuildScript& script, bool standsAlone) override {
     const TScriptEngineClass* type = TCoreScripting::Provider().GetEngineClass(script.GetScriptLanguage());
     const PScriptEngine engine = TCoreScripting::Provider().GetEngine(script.GetScriptLanguage());
     TFinally release([&] { TCoreScripting::Provider().ReleaseEngine(engine, true); });
@@ -80,15 +80,15 @@ class TActionScriptRunner : public IActionScripts {
                                       : engine->CheckScriptSyntax(type->GetScriptHeader(script.GetName(), params, false) + text +
                                                                       type->GetScriptFooter(params.ScriptType),
                                                                   line, column, message);
-    if (doubts) {
-      *doubts = engine->TakeDoubts();
-      for (TDoubtfulName& name : *doubts) name.Line = std::max(name.Line - 1, 1);
-    }
-    if (isFine) return {};
+    TScriptReading reading{.Doubts = engine->TakeDoubts()};
+    for (TDoubtfulName& name : reading.Doubts) name.Line = std::max(name.Line - 1, 1);
+    if (isFine) return reading;
     const auto lines = Text::SplitLines(script.GetScript());
     if (line - 1 > int(lines.size())) line = int(lines.size()) + 1, column = int(Text::Length(lines.back())) + 1;  // what is missing there
-    return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " +
-           message;
+    reading.Place = {std::max(line - 1, 1), column};
+    reading.Error = script.GetName() + " script error at line " + std::to_string(reading.Place.Line) + ", char " + std::to_string(column) +
+                    ": " + message;
+    return reading;
   }
 
   std::string CommentToken(const std::string& language) override {

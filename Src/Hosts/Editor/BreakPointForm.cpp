@@ -44,7 +44,7 @@ TPage::TProblem TBreakPointForm::Validate() {
   script.SetScript(condition.Text());
   if (const std::string fault = AssignmentInCondition(script).Fault; !fault.empty()) return {fault, &condition};
   try {
-    return {ActionScripts()->CheckSyntax(script), &condition};
+    return {ActionScripts()->CheckSyntax(script).Error, &condition};
   } catch (const std::exception& e) {  // a language that this machine has no engine for
     return {e.what(), &condition};
   }

@@ -98,9 +98,6 @@ class TDocument {
   const std::vector<std::string>& Watches() const { return FWatches; }  // texts whose values one wants to see where a run halts
   void SetWatches(std::vector<std::string> watches);
 
-  // ---- What is wrong: "caption=message" for each problem, by the action's ID ----
-  static std::map<std::string, std::vector<std::string>> TextsOf(const std::vector<TProjectProblem>& problems);
-
  private:
   struct TStep {  // where there are so many characters now stood this text
     size_t At, Length;

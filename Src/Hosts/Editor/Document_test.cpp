@@ -469,7 +469,7 @@ TEST_F(Documents, AreSearchedInTheirOwnSettingsButNotInTheirPassword) {
   const auto found = FindText(project, {"half"});
   ASSERT_EQ(found.size(), 2u);
   EXPECT_EQ(found[0].Property, "Project settings");
-  EXPECT_EQ(found[1].Property, "Project settings, JavaScript");
+  EXPECT_EQ(found[1].Property + ", " + found[1].Language, "Project settings, JavaScript");
   for (const char* letter : {"=", "/"}) ReplaceText(project, {letter}, "-");
   EXPECT_EQ(project->GetEditPassword(), "mine");
 }

@@ -1,7 +1,6 @@
 #include "Hosts/Editor/FindRoom.h"
 
 #include "Hosts/Editor/ProjectDialog.h"
-#include "Hosts/Editor/ProjectTexts.h"
 
 namespace Brantex {
 
@@ -17,15 +16,7 @@ TFindRoom::TFindRoom(TWorkspace& space) : TRoom(space) {
   add("Find ne&xt", QKeySequence("F3"), [this] { FBar->Go(1); });
   add("Find pre&vious", QKeySequence("Shift+F3"), [this] { FBar->Go(-1); });
   FBar->Project = [this] { return FSpace.StoreField(), FSpace.Document->Project(); };
-  FBar->OnShow = [this](const TFoundText& place, size_t field, const TWantedText& wanted) {
-    if (!place.ActionID.empty()) {
-      FSpace.ChooseAnywhere(place.ActionID);
-      FSpace.Pages->ShowFound(place, field, wanted);
-    } else if (place.Property.starts_with(kProjectSettings)) {
-      const size_t comma = std::min(place.Property.find(", "), place.Property.size() - 2);
-      EditProject(FSpace, Q(wanted.Text), place.Property.substr(comma + 2));
-    }
-  };
+  FBar->OnShow = [this](const TFoundText& place) { GoTo(FSpace, place); };
   FBar->OnReplace = [this](const TWantedText& wanted, const std::string& with, std::optional<size_t> at) {
     const std::string chosen = FSpace.ChosenID();
     int count = 0;

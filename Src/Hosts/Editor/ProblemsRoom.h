@@ -15,9 +15,12 @@ class TProblemsRoom : public TRoom {
   void Check();
   void NextProblem();
   void ShowProblems();  // all, as a menu
-  void GoToProblem(std::string id);
+  void GoTo(size_t problem);
+  size_t OrderOf(const std::string& actionID) const;
 
-  std::map<std::string, std::vector<std::string>> FProblems;  // by the action's ID
+  std::vector<TProjectProblem> FProblems;  // in the order of the actions; what belongs to none comes last
+  std::map<std::string, size_t> FOrder;    // of the actions, by their IDs
+  std::optional<size_t> FShown;            // the problem to which one was led last
   QPushButton* FButton = new QPushButton;
   QTimer FCheckLater;
   std::unique_ptr<TProjectCheck> FCheck;  // that goes on

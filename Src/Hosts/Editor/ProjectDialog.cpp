@@ -1,34 +1,25 @@
 #include "Hosts/Editor/ProjectDialog.h"
 
 #include "Forms/ProjectForms.h"
+#include "Hosts/Editor/ProjectTexts.h"
 
 namespace Brantex {
-namespace {
 
-void Mark(QWidget& page, const QString& text, bool isInFunctions) {
-  const std::vector<const char*> names = {"memScript", "edtName", "edtAuthor", "memNotes"};
-  for (size_t i = !isInFunctions; i < names.size(); ++i) {
-    auto* field = page.findChild<QWidget*>(names[i]);
-    auto* edit = qobject_cast<QLineEdit*>(field);
-    auto* memo = qobject_cast<QPlainTextEdit*>(field);
-    if (memo) memo->moveCursor(QTextCursor::Start);
-    const int at = edit ? int(edit->text().indexOf(text, 0, Qt::CaseInsensitive)) : -1;
-    if (at < 0 && !(memo && memo->find(text))) continue;
-    field->setFocus();
-    if (edit) edit->setSelection(at, int(text.size()));
-    return;
-  }
-}
-
-}  // namespace
-
-void EditProject(TWorkspace& space, const QString& found, const std::string& language) {
+void EditProject(TWorkspace& space, const TFoundText& place) {
   space.StoreField();
-  TProjectForm form(space.Document->Project(), language);
-  const auto mark = [&](QWidget& page) {
-    if (!found.isEmpty()) Mark(page, found, !language.empty());
+  TProjectForm form(space.Document->Project(), place.Language);
+  const auto mark = [&](TPageView& page) {
+    const TControl* field = place.Whole.empty() ? nullptr : page.FieldOf(place).first;
+    if (field) page.Mark(*field, place)->setFocus();
   };
   if (space.Edit(form, mark)) space.Change([&] { form.Store(); });
+}
+
+void GoTo(TWorkspace& space, const TFoundText& place) {
+  if (place.ActionID.empty() && place.Property == kProjectSettings) return EditProject(space, place);
+  if (!space.Document->Find(place.ActionID)) return;
+  space.ChooseAnywhere(place.ActionID);
+  space.Pages->ShowFound(place);
 }
 
 }  // namespace Brantex

@@ -3,7 +3,9 @@
 
 namespace Brantex {
 
-// The settings of the project itself. A text that was found in them is marked: in the functions of a language, or else in the others.
-void EditProject(TWorkspace& space, const QString& found = {}, const std::string& language = {});
+void EditProject(TWorkspace& space, const TFoundText& place = {});  // the settings of the project itself, at a place in them
+
+// To a place in an action's settings and scripts, or in those of the project.
+void GoTo(TWorkspace& space, const TFoundText& place);
 
 }  // namespace Brantex

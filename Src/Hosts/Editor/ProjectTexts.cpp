@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Core/Actions/Base.h"
-#include "Core/Project/GlobalScript.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/FileSets/Patterns.h"
 #include "Core/Serialization/Properties.h"
@@ -30,10 +29,8 @@ class TVisitor : ICustomPropertyWriter {
       if (action->GetParent()) text.ActionID = action->GetObjectID();
     }
     if (const TProperty* name = object->ClassType().FindProperty("Name")) text.Property = GetPropAsString(*object, *name);
-    if (const TProperty* language = object->ClassType().FindProperty("ScriptLanguage"))
-      text.Language = TScriptLanguage(std::max(0, EnumInfoOf<TScriptLanguage>().Find(GetPropAsString(*object, *language))));
+    if (const TProperty* language = object->ClassType().FindProperty("ScriptLanguage")) text.Language = GetPropAsString(*object, *language);
     if (dynamic_cast<IMwProject*>(object.get())) text.Property = kProjectSettings;
-    if (const auto functions = dynamic_cast<TMwProjectGlobalScript*>(object.get())) text.Property += ", " + functions->GetScriptLanguage();
     const bool hasName = text.ActionID.empty() || dynamic_cast<TBuildScript*>(object.get());
     ForEachStoredProperty(*object, [&](const TProperty& property, const std::string& value) {
       const bool isChoice = property.Type.Kind == TValueKind::Enumeration || property.Type.Kind == TValueKind::Boolean;

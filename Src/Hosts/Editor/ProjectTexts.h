@@ -6,7 +6,7 @@
 
 namespace Brantex {
 
-// What the project itself has, in place of a name; behind a comma the language of functions that scripts share.
+// What the project itself has, in place of a name.
 inline constexpr std::string_view kProjectSettings = "Project settings";
 
 // One that a project's file holds, but for secrets.
@@ -22,9 +22,9 @@ struct TProjectText {
   std::string Property;  // of the action, or its script; without an action the name of what has it
   std::string Value;
   TKind Kind;
-  TScriptLanguage Language = TScriptLanguage::JavaScript;  // of a script
-  const TProperty* Of = nullptr;                           // null for a property that only a package knows
-  PVariableNameSpace Level;                                // on which its variables are looked up
+  std::string Language = {};      // of a script
+  const TProperty* Of = nullptr;  // null for a property that only a package knows
+  PVariableNameSpace Level;       // on which its variables are looked up
   std::function<void(const std::string& value)> Set;
 };
 

@@ -14,7 +14,7 @@ namespace {
 using TSpans = std::vector<std::pair<size_t, size_t>>;  // of bytes, to the one behind
 
 // A word in a comment or a text is no name, unless it is the whole text, as in Variables("HOST"), or a template evaluates it: `${HOST}`.
-TSpans NamesInScript(const std::string& script, TScriptLanguage language, TVariableNamespace& level) {
+TSpans NamesInScript(const std::string& script, const std::string& language, TVariableNamespace& level) {
   static const TRegex word("\\b[A-Za-z_]\\w*"), evaluated("\\{[^{}]*\\}");
   TSpans names;
   const auto add = [&](size_t start, size_t end) {
@@ -22,7 +22,7 @@ TSpans NamesInScript(const std::string& script, TScriptLanguage language, TVaria
     if (variable && variable->GetVariableScope() <= TVariableScope::vtProject) names.emplace_back(start, end);
   };
   std::vector<TRegex::TSpan> match, inner;
-  const TScriptText read(script, language);
+  const TScriptText read(script, TScriptLanguage(std::max(0, EnumInfoOf<TScriptLanguage>().Find(language))));
   for (const auto& [kind, start, end] : read.Tokens()) {
     if (kind == TScriptToken::Name) add(start, end);
     if (kind != TScriptToken::Text) continue;
@@ -39,7 +39,6 @@ TSpans NamesInScript(const std::string& script, TScriptLanguage language, TVaria
 struct TPlace {
   TFoundText Found;
   size_t Text;  // of TSearch::Texts
-  size_t Start, End;
 };
 
 struct TSearch {
@@ -60,8 +59,9 @@ struct TSearch {
         const bool stays = text.Kind == TProjectText::Fixed || text.Kind == TProjectText::Variable || isName;
         const bool isNext =
             !Places.empty() && Places.back().Found.ActionID == text.ActionID && Places.back().Found.Property == text.Property;
-        Places.push_back(
-            {{text.ActionID, text.Property, isNext ? Places.back().Found.Number + 1 : 0, stays, text.Value}, Texts.size(), start, end});
+        const int number = isNext ? Places.back().Found.Number + 1 : 0;
+        const std::string language = text.Kind == TProjectText::Script ? text.Language : std::string();
+        Places.push_back({{text.ActionID, text.Property, number, stays, text.Value, start, end, language}, Texts.size()});
       } while (!text.Property.empty() && search.Search(text.Value, match, match[0].End, TRegex::NotEmpty));
       Texts.push_back(text);
     });
@@ -85,10 +85,11 @@ int ReplaceText(const PProject& project, const TWantedText& wanted, const std::s
   for (size_t i = 0; i < search.Places.size(); ++i) {
     if (!search.Places[i].Found.Stays && i == at.value_or(i)) places.push_back(search.Places[i]);
   }
-  std::ranges::sort(places, std::greater(), [](const TPlace& place) { return std::pair(place.Text, place.Start); });  // the last one first
+  std::ranges::sort(places, std::greater(),
+                    [](const TPlace& place) { return std::pair(place.Text, place.Found.Start); });  // the last one first
   std::set<size_t> changed;
   for (const TPlace& place : places) {
-    search.Texts[place.Text].Value.replace(place.Start, place.End - place.Start, with);
+    search.Texts[place.Text].Value.replace(place.Found.Start, place.Found.End - place.Found.Start, with);
     changed.insert(place.Text);
   }
   for (size_t text : changed) search.Texts[text].Set(search.Texts[text].Value);

@@ -169,12 +169,12 @@ bool TWorkspace::Change(const std::function<void()>& change) {
 }
 
 // Who may not change the project comes back to what he has written.
-bool TWorkspace::Edit(TForm& form, const std::function<void(QWidget& page)>& begin) {
+bool TWorkspace::Edit(TForm& form, const std::function<void(TPageView& page)>& begin) {
   auto show = begin;
   while (TPageView::ShowDialog(&Window, form, PlaceOf(), {}, show)) {
     const bool isChanged = std::ranges::any_of(form.Controls(), &TControl::IsChanged);
     if (!isChanged || std::ranges::all_of(FRooms, [](const auto& room) { return room->MayChange(); })) return true;
-    show = [](QWidget& page) {  // Escape asks before it discards them
+    show = [](TPageView& page) {  // Escape asks before it discards them
       for (auto* memo : page.findChildren<QPlainTextEdit*>()) memo->document()->setModified();
     };
   }

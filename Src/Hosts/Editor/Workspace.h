@@ -68,7 +68,7 @@ class TWorkspace : public QObject {
   // ---- Changes ----
   bool Try(const std::function<void()>& call);                                   // says what it raises
   bool Change(const std::function<void()>& change);                              // that can be gone back in one step
-  bool Edit(TForm& form, const std::function<void(QWidget& page)>& begin = {});  // a dialog about the project; true: its owner stores it
+  bool Edit(TForm& form, const std::function<void(TPageView& page)>& begin = {});  // a dialog about the project; true: its owner stores it
   void Changed(const std::string& chosen);
   // False: they can't stand there. The first one takes those that it encloses.
   bool Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew = false,

@@ -93,7 +93,7 @@ int TMwCDBurnerBaseAction::RunProgram(const std::string& name, const std::vector
 }
 
 bool TMwCDBurnerBaseAction::RequireBurner(TMwActionValidationError& error) const {
-  return Require(error, CDBurner, "CD/DVD Burner", "A CD/DVD Burner has not been selected");
+  return Require(error, CDBurner, "CDBurner", "A CD/DVD Burner has not been selected");
 }
 
 void TMwCDBurnerBaseAction::GetReadOnlyProperties(TStrings& list) {

@@ -22,7 +22,7 @@ bool TMwCDBurnISOAction::DoAction() {
 
 bool TMwCDBurnISOAction::Validate(TMwActionValidationError& error) {
   const bool hasBurner = RequireBurner(error);
-  return Require(error, ISOFile, "ISO File", "A ISO file has not been selected") && hasBurner;
+  return Require(error, ISOFile, "ISOFile", "A ISO file has not been selected") && hasBurner;
 }
 
 // clang-format off

@@ -18,13 +18,13 @@ namespace Brantex {
 TMwCDImageAction::TMwCDImageAction() : MaxImageSize(CDOptions()->DefaultMaxImageSize) {}
 
 bool TMwCDImageAction::ValidateFiles(TMwActionValidationError& error) const {
-  if (UseFileSet) return Require(error, FileSetName, "FileSet", "No FileSet has been specified");
-  if (!Require(error, FileListStr->GetText(), "Files list", "No files have been specified")) return false;
+  if (UseFileSet) return Require(error, FileSetName, "FileSetName", "No FileSet has been specified");
+  if (!Require(error, FileListStr->GetText(), "FileListStr", "No files have been specified")) return false;
   try {
     TFileSelectionList{*FileListStr};
     return true;
   } catch (const Exception& e) {
-    return error.AddError("Files list", e.what()), false;
+    return error.AddError("FileListStr", e.what()), false;
   }
 }
 
@@ -214,7 +214,7 @@ bool TMwCDCreateISOAction::WriteFile(TMediaFileSystem& image, const TFileSpec& f
 }
 
 bool TMwCDCreateISOAction::Validate(TMwActionValidationError& error) {
-  const bool hasFile = Require(error, ISOFile, "ISO File", "A ISO file has not been selected");
+  const bool hasFile = Require(error, ISOFile, "ISOFile", "A ISO file has not been selected");
   return ValidateFiles(error) && hasFile;
 }
 

@@ -24,7 +24,7 @@ struct TDotNetActionsTest : Test::TDotNetActionTest {
     TMwActionValidationError error;
     const bool isValid = FirstAction()->Validate(error);
     EXPECT_EQ(isValid, error.Errors.empty());
-    return Text::Join(error.Errors, "\n");
+    return Text::Join(Brantex::Test::TextsOf(error.Errors), "\n");
   }
 };
 
@@ -64,7 +64,7 @@ TEST_F(TDotNetActionsTest, WithoutAFrameworkNoVersionIsChosen) {
   EXPECT_EQ(Log("tgaclistaction"), "! No .NET Framework is installed. On this system Mono is one.\nfailed");
   EXPECT_FALSE(FirstAction()->OverrideSDKDefault);
   EXPECT_EQ(Problems("tgaclistaction"),
-            ".NET SDK=No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this "
+            ".NET SDK: No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this "
             "action.");
   SetInstallRoot(Folder / "net");
   EXPECT_EQ(FirstAction()->GetSDKVersion(), "v4.0");
@@ -192,13 +192,13 @@ TEST_F(TDotNetActionsTest, TheWebServersToolSaysInItsOutputThatItFailed) {
 
 TEST_F(TDotNetActionsTest, ChecksSayWhatIsMissing) {
   const std::pair<const char*, const char*> cases[] = {
-      {"tgacinstallaction", "Assembly Path=Assembly path has not been set"},
-      {"tgacuninstallaction uselistfile=true", "List File=Assembly list file has not been set"},
-      {"tgacuninstallaction", "Assembly Name=Assembly name has not been set"},
+      {"tgacinstallaction", "AssemblyPath: Assembly path has not been set"},
+      {"tgacuninstallaction uselistfile=true", "AssemblyListFile: Assembly list file has not been set"},
+      {"tgacuninstallaction", "AssemblyName: Assembly name has not been set"},
       {"tgaclistaction", ""},
-      {"tmwregasmaction regasmmode=asmGenerateRegFile", "Assembly=Assembly has not been set\nReg File=Reg file has not been set"},
-      {"tregsvcsaction", "Assembly File Name=No Assembly specified to register."},
-      {"taspiisreggeneric", "Working folder=Working folder has not been set"},
+      {"tmwregasmaction regasmmode=asmGenerateRegFile", "AssemblyPath: Assembly has not been set\nGenRegFile: Reg file has not been set"},
+      {"tregsvcsaction", "AssemblyFile: No Assembly specified to register."},
+      {"taspiisreggeneric", "StartDir: Working folder has not been set"},
       {"taspnetcompileraction virtualdirpath=\"\"", ""},
   };
   for (const auto& [action, problems] : cases) EXPECT_EQ(Problems(action), problems) << action;

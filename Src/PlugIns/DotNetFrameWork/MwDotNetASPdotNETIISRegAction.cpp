@@ -23,7 +23,7 @@ void TASPIISRegGeneric::OnStdErrData(TMwProcess& process, const std::string& tex
 
 bool TASPIISRegGeneric::Validate(TMwActionValidationError& error) {
   const bool isValid = TToolOptionsAction::Validate(error);
-  return Require(error, StartDir, "Working folder", "Working folder has not been set") && isValid;
+  return Require(error, StartDir, "StartDir", "Working folder has not been set") && isValid;
 }
 
 // clang-format off

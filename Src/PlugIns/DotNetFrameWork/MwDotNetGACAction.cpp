@@ -34,16 +34,16 @@ bool TGACListAction::GetCommandLine(TCommandLine& builder) {
 
 bool TGACInstallAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwGACAction::Validate(error);
-  return (UseListFile ? Require(error, AssemblyListFile, "List File", "Assembly list file has not been set")
-                      : Require(error, AssemblyPath, "Assembly Path", "Assembly path has not been set")) &&
+  return (UseListFile ? Require(error, AssemblyListFile, "AssemblyListFile", "Assembly list file has not been set")
+                      : Require(error, AssemblyPath, "AssemblyPath", "Assembly path has not been set")) &&
          isValid;
 }
 
 bool TGACUninstallAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwGACAction::Validate(error);
-  return (UseListFile       ? Require(error, AssemblyListFile, "List File", "Assembly list file has not been set")
-          : UseAssemblyPath ? Require(error, AssemblyPath, "Assembly Path", "Assembly path has not been set")
-                            : Require(error, AssemblyName, "Assembly Name", "Assembly name has not been set")) &&
+  return (UseListFile       ? Require(error, AssemblyListFile, "AssemblyListFile", "Assembly list file has not been set")
+          : UseAssemblyPath ? Require(error, AssemblyPath, "AssemblyPath", "Assembly path has not been set")
+                            : Require(error, AssemblyName, "AssemblyName", "Assembly name has not been set")) &&
          isValid;
 }
 

@@ -37,7 +37,7 @@ bool TRegsvcsAction::GetCommandLine(TCommandLine& builder) {
 std::string TRegsvcsAction::GetStartingDir(const std::string&) { return FFolder; }
 
 bool TRegsvcsAction::Validate(TMwActionValidationError& error) {
-  return Require(error, AssemblyFile, "Assembly File Name", "No Assembly specified to register.");
+  return Require(error, AssemblyFile, "AssemblyFile", "No Assembly specified to register.");
 }
 
 // clang-format off

@@ -34,10 +34,10 @@ bool TMwRegasmAction::GetCommandLine(TCommandLine& builder) {
 
 bool TMwRegasmAction::Validate(TMwActionValidationError& error) {
   bool isValid = TMwDotNetAction::Validate(error);
-  isValid &= Require(error, AssemblyPath, "Assembly", "Assembly has not been set");
-  if (RegAsmMode == TRegAsmMode::asmGenerateRegFile) isValid &= Require(error, GenRegFile, "Reg File", "Reg file has not been set");
+  isValid &= Require(error, AssemblyPath, "AssemblyPath", "Assembly has not been set");
+  if (RegAsmMode == TRegAsmMode::asmGenerateRegFile) isValid &= Require(error, GenRegFile, "GenRegFile", "Reg file has not been set");
   if (RegAsmMode == TRegAsmMode::asmGenAndRegTLB)
-    isValid &= Require(error, ExportToTLB, "Type Library File", "Type Library file has not been set");
+    isValid &= Require(error, ExportToTLB, "ExportToTLB", "Type Library file has not been set");
   return isValid;
 }
 

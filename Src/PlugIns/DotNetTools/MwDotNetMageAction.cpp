@@ -58,13 +58,12 @@ void TMwMageAction::OnProcessOutput(TStrings& output) {
 
 bool TMwMageAction::Validate(TMwActionValidationError& error) {
   bool isValid = TMwDotNetAction::Validate(error);
-  isValid &= Require(error, ProjectPath, "Project Path", "Project path is not set");
-  isValid &= Require(error, ProjectName, "Project Name", "Project name is not set");
+  isValid &= Require(error, ProjectPath, "ProjectPath", "Project path is not set");
+  isValid &= Require(error, ProjectName, "ProjectName", "Project name is not set");
   if (ManifestType == TMwDotNetManifestMode::mmApplication)
-    isValid &= Require(error, ApplicationFilesPath, "Application Files", "Application files path is not set");
-  if (ManifestType == TMwDotNetManifestMode::mmDeployment)
-    isValid &= Require(error, AppManifestPath, "Application Manifest Path", "Path not set");
-  if (!CertPassword.empty()) isValid &= Require(error, Certificate, "Certificate Password", "A Certificate has not been set");
+    isValid &= Require(error, ApplicationFilesPath, "ApplicationFilesPath", "Application files path is not set");
+  if (ManifestType == TMwDotNetManifestMode::mmDeployment) isValid &= Require(error, AppManifestPath, "AppManifestPath", "Path not set");
+  if (!CertPassword.empty()) isValid &= Require(error, Certificate, "Certificate", "A Certificate has not been set");
   return isValid;
 }
 

@@ -109,7 +109,7 @@ bool TSNVerifyAssembly::InterpretResult(int exitCode) {
 
 bool TSNGenerateKeyPair::Validate(TMwActionValidationError& error) {
   const bool isValid = TSNBaseAction::Validate(error);
-  return Require(error, OutputFile, "Output file", "Output filename has not been set") && isValid;
+  return Require(error, OutputFile, "OutputFile", "Output filename has not been set") && isValid;
 }
 
 bool TSNVerifyAssembly::Validate(TMwActionValidationError& error) {
@@ -119,43 +119,43 @@ bool TSNVerifyAssembly::Validate(TMwActionValidationError& error) {
 
 bool TSNInstallKeyPair::Validate(TMwActionValidationError& error) {
   const bool isValid = TSNBaseAction::Validate(error);
-  return Require(error, KeyFile, "Key file", "Key filename has not been set") && isValid;
+  return Require(error, KeyFile, "KeyFile", "Key filename has not been set") && isValid;
 }
 
 bool TSNExtractPublicKey::Validate(TMwActionValidationError& error) {
   bool isValid = TSNBaseAction::Validate(error);
   switch (ExtractFromType) {
-    case TSNExtractFromType::extractFromKeyFile: isValid &= Require(error, FromKeyFile, "Key File", "Key file has not been set"); break;
+    case TSNExtractFromType::extractFromKeyFile: isValid &= Require(error, FromKeyFile, "FromKeyFile", "Key file has not been set"); break;
     case TSNExtractFromType::extractFromAssembly:
-      isValid &= Require(error, FromAssembly, "Assembly", "Assembly filename has not been set");
+      isValid &= Require(error, FromAssembly, "FromAssembly", "Assembly filename has not been set");
       break;
     case TSNExtractFromType::extractFromContainer:
-      isValid &= Require(error, FromContainer, "Container", "Container has not been set");
+      isValid &= Require(error, FromContainer, "FromContainer", "Container has not been set");
       break;
   }
   if (ExtractToType == TSNExtractToType::extractToKeyFile)
-    isValid &= Require(error, ToKeyFile, "Key File", "Extract to key filename has not been set");
+    isValid &= Require(error, ToKeyFile, "ToKeyFile", "Extract to key filename has not been set");
   if (ExtractToType == TSNExtractToType::extractToCSV)
-    isValid &= Require(error, ToCSV, "CSV File", "Extract to CSV filename has not been set");
+    isValid &= Require(error, ToCSV, "ToCSV", "Extract to CSV filename has not been set");
   return isValid;
 }
 
 bool TSNResignAssembly::Validate(TMwActionValidationError& error) {
   bool isValid = TSNBaseAction::Validate(error);
   isValid &= Require(error, Assembly, "Assembly", "Assembly filename has not been set");
-  return (UseKeyFile ? Require(error, KeyFile, "Key File", "Key file has not been set")
+  return (UseKeyFile ? Require(error, KeyFile, "KeyFile", "Key file has not been set")
                      : Require(error, Container, "Container", "Container has not been set")) &&
          isValid;
 }
 
 bool TSNGenericSN::Validate(TMwActionValidationError& error) {
   const bool isValid = TToolOptionsAction::Validate(error);
-  return Require(error, StartDir, "Starting directory", "Starting directory has not been set") && isValid;
+  return Require(error, StartDir, "StartDir", "Starting directory has not been set") && isValid;
 }
 
 bool TALGenericAL::Validate(TMwActionValidationError& error) {
   const bool isValid = TToolOptionsAction::Validate(error);
-  return Require(error, StartDir, "Working folder", "Working folder has not been set") && isValid;
+  return Require(error, StartDir, "StartDir", "Working folder has not been set") && isValid;
 }
 
 // ---- Tables ----

@@ -52,15 +52,15 @@ bool TTLBImportAction::AddReferences(TCommandLine& builder) {
 
 bool TTLBExportAction::Validate(TMwActionValidationError& error) {
   bool isValid = TMwDotNetAction::Validate(error);
-  isValid &= Require(error, OutputFile, "Output filename", "Output filename has not been set");
-  isValid &= Require(error, AssemblyName, "Assembly", "Assembly name has not been set");
+  isValid &= Require(error, OutputFile, "OutputFile", "Output filename has not been set");
+  isValid &= Require(error, AssemblyName, "AssemblyName", "Assembly name has not been set");
   return isValid;
 }
 
 bool TTLBImportAction::Validate(TMwActionValidationError& error) {
   bool isValid = TMwDotNetAction::Validate(error);
-  isValid &= Require(error, TypeLibraryName, "Type Library name", "Type Library name has not been set");
-  isValid &= Require(error, AssemblyOutFile, "Assembly", "Assembly output filename has not been set");
+  isValid &= Require(error, TypeLibraryName, "TypeLibraryName", "Type Library name has not been set");
+  isValid &= Require(error, AssemblyOutFile, "AssemblyOutFile", "Assembly output filename has not been set");
   return isValid;
 }
 

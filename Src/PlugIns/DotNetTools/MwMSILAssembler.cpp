@@ -40,7 +40,7 @@ bool TMwMSILAssemblerAction::GetCommandLine(TCommandLine& builder) {
 
 bool TMwMSILAssemblerAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwDotNetAction::Validate(error);
-  return Require(error, SourceFile, "Source File(s)", "No source file specified.") && isValid;
+  return Require(error, SourceFile, "SourceFile", "No source file specified.") && isValid;
 }
 
 // clang-format off

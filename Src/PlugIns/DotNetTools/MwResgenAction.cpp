@@ -53,9 +53,9 @@ std::string TMwResGenAction::GetFormattedDescription() {
 bool TMwResGenAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwDotNetAction::Validate(error);
   const size_t count = Inputs().size();
-  if (count == 0) error.AddError("Input files", "The input file(s) need to be specified");
+  if (count == 0) error.AddError("InputFiles", "The input file(s) need to be specified");
   const bool hasTooMany = CreateClassFile && count > 1;
-  if (hasTooMany) error.AddError("Input Files", "Creating Strongly-Typed Class Files is only allowed with a single input file");
+  if (hasTooMany) error.AddError("InputFiles", "Creating Strongly-Typed Class Files is only allowed with a single input file");
   return isValid && count > 0 && !hasTooMany;
 }
 

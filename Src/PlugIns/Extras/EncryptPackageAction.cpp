@@ -43,7 +43,7 @@ bool TMwForgebenchEncryptPkgAction::Execute() {
 
 bool TMwForgebenchEncryptPkgAction::Validate(TMwActionValidationError& error) {
   return Require(error, ActionPackageFile, "ActionPackageFile", "ActionPackageFile has not been set") &
-         Require(error, Password, "Password", "Password has not been set") &
+         Require(error, Password, "PWDCookie", "Password has not been set") &
          Require(error, OutputEncryptedFile, "OutputEncryptedFile", "OutputEncryptedFile has not been set");
 }
 

@@ -69,7 +69,7 @@ std::string TFileChecksumAction::GetFormattedDescription() {
 }
 
 bool TFileChecksumAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileName, "File Name", "Filename has not been set");
+  return Require(error, FileName, "FileName", "Filename has not been set");
 }
 
 void TFileChecksumAction::GetPropertyAlias(TStrings& list) {

@@ -20,7 +20,7 @@ bool TFileHashAction::Execute() {
 }
 
 bool TFileHashAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileName, "File Name", "Filename has not been set");
+  return Require(error, FileName, "FileName", "Filename has not been set");
 }
 
 // clang-format off

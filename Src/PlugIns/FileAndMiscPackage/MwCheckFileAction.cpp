@@ -67,8 +67,8 @@ std::string TFileExistsAction::GetFormattedDescription() {
 }
 
 bool TFileExistsAction::Validate(TMwActionValidationError& error) {
-  return UseFileSpec ? Require(error, FileOrDirectory, "File Spec", "A File Spec must be provided")
-                     : Require(error, FileSet, "File Set", "A File Set must be provided");
+  return UseFileSpec ? Require(error, FileOrDirectory, "FileOrDirectory", "A File Spec must be provided")
+                     : Require(error, FileSet, "FileSet", "A File Set must be provided");
 }
 
 // clang-format off

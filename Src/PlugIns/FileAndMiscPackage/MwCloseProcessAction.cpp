@@ -39,7 +39,7 @@ bool TMwCloseProcessAction::Signal(int process, int signal) {
 }
 
 bool TMwCloseProcessAction::Validate(TMwActionValidationError& error) {
-  return Require(error, ProcessID, "Process ID", "The process to close has not been set");
+  return Require(error, ProcessID, "ProcessID", "The process to close has not been set");
 }
 
 bool TMwCloseProcessAction::Execute() {

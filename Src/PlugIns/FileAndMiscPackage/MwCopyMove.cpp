@@ -247,7 +247,7 @@ FileOps::TTransfer TCustomCopyFilesAction::Transfer(const std::string& destinati
 }
 
 bool TCustomCopyFilesAction::Validate(TMwActionValidationError& error) {
-  const bool hasSpec = Require(error, FFileSpec, "File Spec", "The file spec has not been set");
+  const bool hasSpec = Require(error, FFileSpec, "FileSpec", "The file spec has not been set");
   return Require(error, Target, "Target", "The target file/directory has not been set") && hasSpec;
 }
 

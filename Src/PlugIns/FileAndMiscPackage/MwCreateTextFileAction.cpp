@@ -44,7 +44,7 @@ bool TMwCreateTextFileAction::Execute() {
 }
 
 bool TMwCreateTextFileAction::Validate(TMwActionValidationError& error) {
-  return Require(error, NewFileName, "New File Name", "New filename has not been set");
+  return Require(error, NewFileName, "NewFileName", "New filename has not been set");
 }
 
 std::string TMwCreateTextFileAction::GetFormattedDescription() {

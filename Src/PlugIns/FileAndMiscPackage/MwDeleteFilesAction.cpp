@@ -67,7 +67,7 @@ bool TDeleteFilesAction::DeleteFile(const FileOps::TOpenFolder& folder, const Fi
 }
 
 bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileSpec, "File Spec", "The file spec has not been set");
+  return Require(error, FileSpec, "FileSpec", "The file spec has not been set");
 }
 
 // clang-format off

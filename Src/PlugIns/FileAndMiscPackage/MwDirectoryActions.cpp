@@ -50,7 +50,7 @@ bool TCreateDirectoryAction::Execute() {
 }
 
 bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileOrDirectory, "Directory", "The name of the directory to create has not been set");
+  return Require(error, FileOrDirectory, "FileOrDirectory", "The name of the directory to create has not been set");
 }
 
 // clang-format off
@@ -129,7 +129,7 @@ std::string TDeleteDirectoryAction::GetFormattedDescription() {
 }
 
 bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileOrDirectory, "Directory", "The directory to delete has not been set");
+  return Require(error, FileOrDirectory, "FileOrDirectory", "The directory to delete has not been set");
 }
 
 // clang-format off

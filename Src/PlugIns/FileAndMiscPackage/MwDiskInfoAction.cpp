@@ -43,8 +43,8 @@ std::string TDiskInfoAction::GetFormattedDescription() {
 }
 
 bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
-  const bool hasDrive = Require(error, FDrive, "Drive Letter", "The Drive to check has not been set");
-  return Require(error, MwVariable, "Variable", "The Variable to save the disk free space to has not been set") && hasDrive;
+  const bool hasDrive = Require(error, FDrive, "Drive", "The Drive to check has not been set");
+  return Require(error, MwVariable, "MwVariable", "The Variable to save the disk free space to has not been set") && hasDrive;
 }
 
 // clang-format off

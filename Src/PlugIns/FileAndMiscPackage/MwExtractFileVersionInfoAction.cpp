@@ -101,7 +101,7 @@ void TMwExtractFileVerInfoAction::RenameVariableReference(const TStrings& rename
 }
 
 bool TMwExtractFileVerInfoAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileName, "File Name", "Filename has not been set");
+  return Require(error, FileName, "FileName", "Filename has not been set");
 }
 
 // clang-format off

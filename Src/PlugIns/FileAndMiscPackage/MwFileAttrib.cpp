@@ -152,8 +152,8 @@ std::string TSetFileAttributesAction::GetFormattedDescription() {
 }
 
 bool TSetFileAttributesAction::Validate(TMwActionValidationError& error) {
-  return UseFileSet ? Require(error, FileSetName, "File Set", "The file set has not been set")
-                    : Require(error, FileSpec, "File Spec", "The file spec has not been set");
+  return UseFileSet ? Require(error, FileSetName, "FileSetName", "The file set has not been set")
+                    : Require(error, FileSpec, "FileSpec", "The file spec has not been set");
 }
 
 // clang-format off

@@ -81,7 +81,7 @@ std::string TMwFileCompareAction::GetFormattedDescription() {
 }
 
 bool TMwFileCompareAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileA.empty() ? FileA : FileB, "File Name", "Missing file name.");
+  return Require(error, FileA, "FileA", "Missing file name.") && Require(error, FileB, "FileB", "Missing file name.");
 }
 
 // clang-format off

@@ -177,10 +177,10 @@ std::string TFileIterator::GetFormattedDescription() {
 }
 
 bool TFileIterator::Validate(TMwActionValidationError& error) {
-  const bool hasSource = UseFileSet ? Require(error, FileSetName, "FileSet", "FileSet name has not been set")
-                                    : Require(error, FileSpec, "File Spec", "File Spec has not been set");
+  const bool hasSource = UseFileSet ? Require(error, FileSetName, "FileSetName", "FileSet name has not been set")
+                                    : Require(error, FileSpec, "FileSpec", "File Spec has not been set");
   const bool hasOnePath = !FIncludeFilePath || !FIncludeRelativePath;
-  if (!hasOnePath) error.AddError("Include Path", "Can not include the path and relative path at the same time.");
+  if (!hasOnePath) error.AddError("IncludeRelativePath", "Can not include the path and relative path at the same time.");
   return hasSource && hasOnePath;
 }
 

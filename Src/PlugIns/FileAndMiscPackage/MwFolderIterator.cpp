@@ -57,7 +57,7 @@ void TFolderIterator::FindFolders(const std::string& top) {
 }
 
 bool TFolderIterator::Validate(TMwActionValidationError& error) {
-  return Require(error, StartingFolder, "Starting Folder", "A starting folder has not been set");
+  return Require(error, StartingFolder, "StartingFolder", "A starting folder has not been set");
 }
 
 // clang-format off

@@ -63,7 +63,7 @@ std::string TMwGetFileSizeAction::GetFormattedDescription() {
 }
 
 bool TMwGetFileSizeAction::Validate(TMwActionValidationError& error) {
-  return UseFileSet ? Require(error, FileSetName, "FileSet", "FileSet name is blank")
+  return UseFileSet ? Require(error, FileSetName, "FileSetName", "FileSet name is blank")
                     : Require(error, FileName, "FileName", "File name is blank");
 }
 

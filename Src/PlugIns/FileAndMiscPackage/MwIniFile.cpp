@@ -47,7 +47,7 @@ bool TCustomIniFileAction::ExpandSection(std::string& section) {
 }
 
 bool TCustomIniFileAction::Validate(TMwActionValidationError& error) {
-  const bool hasFile = Require(error, IniFile, "Ini File", "Ini file has not been set");
+  const bool hasFile = Require(error, IniFile, "IniFile", "Ini file has not been set");
   return Require(error, Section, "Section", "The section has not been set") && hasFile;
 }
 
@@ -109,8 +109,8 @@ TVariant TReadIniFileAction::ReadValue(const TBrantexIniFile& file, const std::s
 
 bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
   const bool hasSection = TCustomIniFileAction::Validate(error);
-  const bool hasName = Require(error, ValueName, "Value Name", "The value name has not been set");
-  return Require(error, VariableName, "Variable", "The variable name has not been set") && hasSection && hasName;
+  const bool hasName = Require(error, ValueName, "ValueName", "The value name has not been set");
+  return Require(error, VariableName, "VariableName", "The variable name has not been set") && hasSection && hasName;
 }
 
 // clang-format off
@@ -173,7 +173,7 @@ bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& 
 
 bool TWriteIniFileAction::Validate(TMwActionValidationError& error) {
   const bool hasSection = TCustomIniFileAction::Validate(error);
-  return Require(error, ValueName, "Value Name", "The value name has not been set") && hasSection;
+  return Require(error, ValueName, "ValueName", "The value name has not been set") && hasSection;
 }
 
 // clang-format off

@@ -67,11 +67,10 @@ TVariant TIniFileIterator::GetCurrentValue() {
 }
 
 bool TIniFileIterator::Validate(TMwActionValidationError& error) {
-  const bool hasFile = Require(error, IniFilename, "Inifile", "An INI file has not been set");
-  const bool hasVariable =
-      IteratorMode == iiSections
-          ? Require(error, SectionsVar, "Sections Variable", "The Sections Variable has not been set")
-          : Require(error, NameVariable + ValueVariable, "Variable", "Both Name variable and Values variable has not been set");
+  const bool hasFile = Require(error, IniFilename, "IniFilename", "An INI file has not been set");
+  const bool hasVariable = IteratorMode == iiSections ? Require(error, SectionsVar, "SectionsVar", "The Sections Variable has not been set")
+                                                      : Require(error, NameVariable + ValueVariable, "NameVariable",
+                                                                "Both Name variable and Values variable has not been set");
   return hasFile && hasVariable;
 }
 

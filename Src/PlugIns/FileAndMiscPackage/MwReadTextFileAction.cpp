@@ -48,7 +48,7 @@ void TMwReadTextFileAction::RunScriptForLines(const std::string& text) {
 }
 
 bool TMwReadTextFileAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileName, "File Name", "Filename has not been set");
+  return Require(error, FileName, "FileName", "Filename has not been set");
 }
 
 std::string TMwReadTextFileAction::GetFormattedDescription() {

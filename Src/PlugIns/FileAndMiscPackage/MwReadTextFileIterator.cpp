@@ -20,7 +20,7 @@ bool TReadTextFileIterator::BeforeFirstIteration() {
 }
 
 bool TReadTextFileIterator::Validate(TMwActionValidationError& error) {
-  return Require(error, TextFileName, "Filename", "A filename has not been set");
+  return Require(error, TextFileName, "TextFileName", "A filename has not been set");
 }
 
 // clang-format off

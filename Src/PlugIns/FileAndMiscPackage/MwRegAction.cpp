@@ -25,7 +25,7 @@ bool TCustomRegAction::Execute() {
 }
 
 bool TCustomRegAction::Validate(TMwActionValidationError& error) {
-  return Require(error, RegKey, "Registry Key", "Registry Key has not been set");
+  return Require(error, RegKey, "RegKey", "Registry Key has not been set");
 }
 
 std::string TCustomRegAction::GetFormattedDescription() {
@@ -177,7 +177,7 @@ bool TDeleteRegValueAction::DeleteWholeKey(const TRegistry& registry) {
 
 bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
   const bool hasKey = TCustomRegAction::Validate(error);
-  return (DeleteKey || Require(error, RegValueName, "Registry Value", "Registry Value name has not been set")) && hasKey;
+  return (DeleteKey || Require(error, RegValueName, "RegValueName", "Registry Value name has not been set")) && hasKey;
 }
 
 // clang-format off

@@ -80,8 +80,8 @@ bool TMwMoveDirectoryAction::Execute() {
 }
 
 bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
-  const bool hasSource = Require(error, Directory, "Source directory", "A source directory has not been specified");
-  return Require(error, DestinationDirectory, "Destination directory", "A destination directory has not been specified") && hasSource;
+  const bool hasSource = Require(error, Directory, "Directory", "A source directory has not been specified");
+  return Require(error, DestinationDirectory, "DestinationDirectory", "A destination directory has not been specified") && hasSource;
 }
 
 // clang-format off
@@ -134,9 +134,9 @@ std::string TRenameDirAction::GetFormattedDescription() {
 }
 
 bool TRenameDirAction::Validate(TMwActionValidationError& error) {
-  const bool hasSource = RenameDir ? Require(error, SourceDirectory, "Directory", "The existing directory has not been set")
-                                   : Require(error, SourceFile, "File", "The existing file name has not been set");
-  return Require(error, NewDirName, "New name", "The new name of the directory or file has not been set") && hasSource;
+  const bool hasSource = RenameDir ? Require(error, SourceDirectory, "SourceDirectory", "The existing directory has not been set")
+                                   : Require(error, SourceFile, "SourceFile", "The existing file name has not been set");
+  return Require(error, NewDirName, "NewDirName", "The new name of the directory or file has not been set") && hasSource;
 }
 
 // clang-format off

@@ -26,8 +26,8 @@ std::string TMwRobocopyAction::GetExecutable() {
 bool TMwRobocopyAction::Validate(TMwActionValidationError& error) {
   const bool hasProgram = !GetExecutable().empty();
   if (!hasProgram) error.AddError("Robocopy Options", "The Robocopy.exe file path has not been specified", "Robocopy");
-  const bool hasSource = Require(error, SourceDir, "Source Directory", "The source directory must be specified");
-  return Require(error, DestDir, "Destination Directory", "The destination directory must be specified") && hasSource && hasProgram;
+  const bool hasSource = Require(error, SourceDir, "SourceDir", "The source directory must be specified");
+  return Require(error, DestDir, "DestDir", "The destination directory must be specified") && hasSource && hasProgram;
 }
 
 void TMwRobocopyAction::AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches) {

@@ -62,7 +62,7 @@ bool TMwShellExecute::Execute() {
 }
 
 bool TMwShellExecute::Validate(TMwActionValidationError& error) {
-  return Require(error, FFileSpec, "Filename", "A filename has not been specified");
+  return Require(error, FFileSpec, "FileSpec", "A filename has not been specified");
 }
 
 // clang-format off

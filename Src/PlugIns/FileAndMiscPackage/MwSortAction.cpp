@@ -76,7 +76,7 @@ std::string TMwSortAction::SortText() const {
 
 bool TMwSortAction::Validate(TMwActionValidationError& error) {
   const bool hasSource = !UseFile || Require(error, FileName, "FileName", "Input file not specified");
-  return Require(error, OutVariable, "Variable", "Output variable not specified") && hasSource;
+  return Require(error, OutVariable, "OutVariable", "Output variable not specified") && hasSource;
 }
 
 std::string TMwSortAction::GetFormattedDescription() {

@@ -79,7 +79,7 @@ std::string TMwTextGetLineAction::PositionText() const {
 
 bool TMwTextGetLineAction::Validate(TMwActionValidationError& error) {
   const bool hasSource = !UseFile || Require(error, FileName, "FileName", "Input file not specified");
-  return Require(error, OutVariable, "Variable", "Output variable not specified") && hasSource;
+  return Require(error, OutVariable, "OutVariable", "Output variable not specified") && hasSource;
 }
 
 std::string TMwTextGetLineAction::GetFormattedDescription() {

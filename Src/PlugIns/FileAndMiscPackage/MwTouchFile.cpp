@@ -111,8 +111,8 @@ void TTouchFilesAction::CloseGroup() {
 }
 
 bool TTouchFilesAction::Validate(TMwActionValidationError& error) {
-  return UseFileSet ? Require(error, FileSetName, "File Set", "File Set has not been set")
-                    : Require(error, FileSpec, "File Spec", "File spec has not been set");
+  return UseFileSet ? Require(error, FileSetName, "FileSetName", "File Set has not been set")
+                    : Require(error, FileSpec, "FileSpec", "File spec has not been set");
 }
 
 // clang-format off

@@ -83,7 +83,7 @@ void TMwVariablesSaveLoadAction::SearchForUnusedVariables(TStrings& names) {
 }
 
 bool TMwVariablesSaveLoadAction::Validate(TMwActionValidationError& error) {
-  const bool hasFile = Require(error, INIFile, "IniFile", "IniFile has not been set");
+  const bool hasFile = Require(error, INIFile, "INIFile", "IniFile has not been set");
   return Require(error, SectionName, "SectionName", "SectionName has not been set") && hasFile;
 }
 

@@ -70,7 +70,7 @@ void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::strin
 }
 
 bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {
-  return Require(error, FileName, "File Name", "New filename has not been set");
+  return Require(error, FileName, "FileName", "New filename has not been set");
 }
 
 // clang-format off

@@ -1,6 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/Package.h"
 
-#include "Core/Actions/Validation.h"
+#include "Core/Actions/TestProjectRun.h"
 #include "Core/Project/TestForms.h"
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
@@ -88,16 +88,16 @@ TEST(FilePackage, ItsActionsSayWhatTheyDoAndWhatTheyLack) {
   for (const auto& [action, title] : titles) EXPECT_EQ(Make(action)->GetFormattedDescription(), title);
   const std::pair<std::string, std::string> problems[] = {
       {"tfileiterator mwvariable=V includerelativepath=true includefilepath=true filespec=a", ""},  // each turns the other off
-      {"tdeleteregvalueaction regkey=k", "Registry Value=Registry Value name has not been set"},
+      {"tdeleteregvalueaction regkey=k", "RegValueName: Registry Value name has not been set"},
       {"tdeleteregvalueaction regkey=k deletekey=true", ""},
-      {"tinifileiterator inifilename=i iteratormode=iiValues", "Variable=Both Name variable and Values variable has not been set"},
-      {"tmwtextgetlineaction usefile=true", "FileName=Input file not specified;Variable=Output variable not specified"},
-      {"tmwshellexecute filespec=*.txt", "Filename=A filename has not been specified"},
+      {"tinifileiterator inifilename=i iteratormode=iiValues", "NameVariable: Both Name variable and Values variable has not been set"},
+      {"tmwtextgetlineaction usefile=true", "FileName: Input file not specified;OutVariable: Output variable not specified"},
+      {"tmwshellexecute filespec=*.txt", "FileSpec: A filename has not been specified"},
   };
   for (const auto& [action, wanted] : problems) {
     TMwActionValidationError error;
     EXPECT_EQ(Make(action)->Validate(error), wanted.empty()) << action;
-    EXPECT_EQ(Text::Join(error.Errors, ";"), wanted);
+    EXPECT_EQ(Text::Join(Brantex::Test::TextsOf(error.Errors), ";"), wanted);
   }
 }
 

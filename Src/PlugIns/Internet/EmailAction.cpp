@@ -516,14 +516,15 @@ void TEmailAction::LogMessage(const std::string& head, TMail& mail) {
 // ---- What editors ask ----
 
 bool TEmailAction::Validate(TMwActionValidationError& error) {
-  bool isValid = Require(error, GetHost(), "Host", "Host has not been set");
+  bool isValid = Require(error, GetHost(), UseGlobalOptions ? "UseGlobalOptions" : "Host", "Host has not been set");
   const std::string sources[] = {Recipients->GetCount() > 0 ? "some" : "", PathOfRecipientFile, RecipientVariable};
+  const char* const properties[] = {"Recipients", "PathOfRecipientFile", "RecipientVariable"};
   const char* const messages[] = {"No recipients have been specified", "No file to load recipients from has been defined",
                                   "No variable to load recipients from has been defined"};
   const auto hasCopies = [](TEmailAddressSource source, const PAddressList& list) { return source != asSpecify || list->GetCount() > 0; };
   const bool hasOthers = FMode == 0 && (hasCopies(CopyToSource, CopyTo) || hasCopies(BccSource, BlindCopyTo));
   if (RecipientsSource != asSpecify || !hasOthers)
-    isValid &= Require(error, sources[RecipientsSource], "Recipients", messages[RecipientsSource]);
+    isValid &= Require(error, sources[RecipientsSource], properties[RecipientsSource], messages[RecipientsSource]);
   for (const PAddressList& list : FOtherLists) {
     error.AddError("email.list", UnknownList(*list));
     isValid = false;
@@ -533,7 +534,7 @@ bool TEmailAction::Validate(TMwActionValidationError& error) {
     try {
       CheckedAddress(address.Address);
     } catch (const EFailAction& e) {
-      error.AddError(path, e.what());
+      error.AddError(path == "Recipient" ? "Recipients" : path, e.what());
       isValid = false;
     }
   });

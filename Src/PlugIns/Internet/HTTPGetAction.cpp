@@ -286,9 +286,9 @@ void TMwInetHTTPGetAction::DownloadFile(THttpSession& session, const THttpCall& 
 
 bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
   bool isValid = Require(error, URL, "URL", "The URL to retrieve has not been set");
-  if (DownloadTo == dSaveToFile) isValid &= Require(error, DownloadToFile, "Save to File", "The Save To filename has not been set");
-  if (UseProxy) isValid &= Require(error, ProxyServer, "Proxy Server", "The proxy server has not been set");
-  if (const std::string why = WhyUnsaved(); !HasDownloadTo && !why.empty()) return error.AddError("Download To", why), false;
+  if (DownloadTo == dSaveToFile) isValid &= Require(error, DownloadToFile, "DownloadToFile", "The Save To filename has not been set");
+  if (UseProxy) isValid &= Require(error, ProxyServer, "ProxyServer", "The proxy server has not been set");
+  if (const std::string why = WhyUnsaved(); !HasDownloadTo && !why.empty()) return error.AddError("DownloadTo", why), false;
   return isValid;
 }
 

@@ -28,11 +28,11 @@ bool TICQAction::CheckRecipients() {
 }
 
 bool TICQAction::Validate(TMwActionValidationError& error) {
-  bool isValid = Require(error, ICQNumber, "ICQ Number", "Your ICQ Number has not been set");
-  isValid &= Require(error, Cookie, "Password", "Your ICQ Password has not been set");
-  isValid &= Require(error, TheMessage, "Message", "The message to send has not been set");
+  bool isValid = Require(error, ICQNumber, "ICQNumber", "Your ICQ Number has not been set");
+  isValid &= Require(error, Cookie, "Cookie", "Your ICQ Password has not been set");
+  isValid &= Require(error, TheMessage, "TheMessage", "The message to send has not been set");
   isValid &= Require(error, Server, "Server", "An ICQ Server has not been set");
-  return isValid & Require(error, ToICQNumber, "To ICQ", "The ICQ recipient has not been set");
+  return isValid & Require(error, ToICQNumber, "ToICQNumber", "The ICQ recipient has not been set");
 }
 
 // clang-format off

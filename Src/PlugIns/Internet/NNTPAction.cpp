@@ -84,10 +84,10 @@ bool TMwNNTPAction::Post(const std::string& server, const std::string& userName,
 }
 
 bool TMwNNTPAction::Validate(TMwActionValidationError& error) {
-  bool isValid = Require(error, EmailAddress, "Email Address", "The Sender Email Address has not been specified");
-  isValid &= Require(error, SenderName, "Sender", "The Sender has not been set");
-  isValid &= Require(error, NewsServer, "News Server", "The NNTP Host has not been set");
-  isValid &= Require(error, Groups, "News Groups", "Newsgroups to post to has not been set");
+  bool isValid = Require(error, EmailAddress, "EmailAddress", "The Sender Email Address has not been specified");
+  isValid &= Require(error, SenderName, "SenderName", "The Sender has not been set");
+  isValid &= Require(error, NewsServer, "NewsServer", "The NNTP Host has not been set");
+  isValid &= Require(error, Groups, "Groups", "Newsgroups to post to has not been set");
   isValid &= Require(error, Body->GetText(), "Body", "The Message Body has not been set");
   isValid &= Require(error, Subject, "Subject", "The Message Subject has not been set");
   if (!Login) return isValid;

@@ -268,7 +268,7 @@ bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
   }
   if (!result && error.Errors.empty())
     error.AddError("Action", "It is not valid and gave no reason. " + GetImplementationName() + " that finds nothing wrong answers true.");
-  for (std::string& line : error.Errors) line = WithoutSecrets(line);
+  for (TActionProblem& problem : error.Errors) problem.Text = WithoutSecrets(problem.Text);
   return result;
 }
 
@@ -294,7 +294,7 @@ bool TMwBaseUserAction::MayBegin(TCustomActionContext& context) {
   FValidationErrors = &error;
   TFinally done([this] { FValidationErrors = nullptr; });
   const bool isValid = ValidateImplementation(context);
-  for (std::string& line : error.Errors) LogError(line.replace(line.find('='), 1, ": "));
+  for (const TActionProblem& problem : error.Errors) LogError(problem.ToText());
   return isValid;
 }
 

@@ -33,7 +33,7 @@ void CheckScript(const TMwUserScriptDef& script, const std::string& language, TE
   if (Text::IsBlank(script.Script) || !ActionScripts()) return;
   try {
     const std::string error =
-        ActionScripts()->CheckSyntax(*script.ToBuildScript(language), script.ScriptType == TMwScriptType::stStandalone);
+        ActionScripts()->CheckSyntax(*script.ToBuildScript(language), script.ScriptType == TMwScriptType::stStandalone).Error;
     if (!error.empty()) errors.push_back(error);
   } catch (const std::exception& e) {
     errors.push_back(e.what());

@@ -88,7 +88,7 @@ struct TIncludeProjectAction::TInclusion {
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
 
 bool TIncludeProjectAction::Validate(TMwActionValidationError& error) {
-  return Require(error, ProjectFile, "Project File", "The project to include has not been set");
+  return Require(error, ProjectFile, "ProjectFile", "The project to include has not been set");
 }
 
 bool TIncludeProjectAction::Execute() {

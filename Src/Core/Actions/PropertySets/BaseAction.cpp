@@ -67,12 +67,12 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
   return true;
 }
 
-bool TPropertySetBaseAction::ValidateProperty(TMwActionValidationError& error, const std::string& caption, const std::string& name) {
+bool TPropertySetBaseAction::ValidateProperty(TMwActionValidationError& error, const std::string& setting, const std::string& name) {
   auto service = GetProjectObjectService();
   const auto set = service ? Supports<IPropertySet>(service->GetRegisteredObject(PropertySetName, "PropertySetObject")) : nullptr;
   if (!set || name.empty() || name.find_first_of("%$") != name.npos) return true;
   const std::string fault = MissingProperty(*set, name);
-  if (!fault.empty()) error.AddError(caption, fault);
+  if (!fault.empty()) error.AddError(setting, fault);
   return fault.empty();
 }
 
@@ -99,7 +99,7 @@ bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
 }
 
 bool TMwPropertySetIncAction::Validate(TMwActionValidationError& error) {
-  return Require(error, TheProperty, "TheProperty", "The number has not been set") && ValidateProperty(error, "The Property", TheProperty);
+  return Require(error, TheProperty, "TheProperty", "The number has not been set") && ValidateProperty(error, "TheProperty", TheProperty);
 }
 
 bool TMwPropertySetLogAction::DoPropertySetOperation(IPropertySet& set) {
@@ -146,9 +146,9 @@ bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
 
 bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
   bool isValid = PadLength.empty() || !PadCharacter.empty();
-  if (!isValid) error.AddError("Pad Character", "A Pad Character must be specified");
+  if (!isValid) error.AddError("PadCharacter", "A Pad Character must be specified");
   isValid &= Require(error, MwVariable, "MwVariable", "The variable has not been set");
-  for (const std::string& name : *ChosenProperties) isValid &= ValidateProperty(error, "Chosen Properties", name);
+  for (const std::string& name : *ChosenProperties) isValid &= ValidateProperty(error, "ChosenProperties", name);
   return isValid;
 }
 

@@ -20,7 +20,7 @@ class TPropertySetBaseAction : public TMwAction {
   static bool IsValue(const std::string& propertyName) { return propertyName != "ObjectID" && propertyName != "Name"; }
   // Sets the properties whose line "name=flag" is true to the expanded value that stands in the same line of the other list.
   bool SetValues(IPropertySet& set, const TStrings& valuesToSet, const TStrings& setValuesTo);
-  bool ValidateProperty(TMwActionValidationError& error, const std::string& caption, const std::string& name);  // that the set has it
+  bool ValidateProperty(TMwActionValidationError& error, const std::string& setting, const std::string& name);  // that the set has it
   static bool RequireRegRoot(TMwActionValidationError& error, uint32_t root);
 };
 

@@ -134,7 +134,7 @@ TMwLogExportOptions TExportLogAction::GetOptions() const {
 // ---- What editors and the log see ------------------------------------------------------------------------------------------------------
 
 bool TExportLogAction::Validate(TMwActionValidationError& error) {
-  if (OutputFile.empty()) error.AddError("Output File", "An output file has not been specified");
+  if (OutputFile.empty()) error.AddError("OutputFile", "An output file has not been specified");
   const bool isListMissing = ExportFragment == TExportFragment::expActionList && ActionListID.empty();
   const bool isActionMissing = ExportFragment == TExportFragment::expAction && FragmentActionID.empty();
   if (isListMissing) error.AddError("ActionListID", "The action list to export has not been specified");

@@ -34,7 +34,7 @@ void TAppendToVariableAction::Append() {
 
 bool TAppendToVariableAction::Validate(TMwActionValidationError& error) {
   if (VariableName.empty()) error.AddError("VariableName", "No variable Selected");
-  if (NewValue.empty()) error.AddError("Text to Append", "No text provided.");
+  if (NewValue.empty()) error.AddError("NewValue", "No text provided.");
   return !VariableName.empty() && !NewValue.empty();
 }
 

@@ -17,7 +17,7 @@ bool IsValueOf(const TVariant& value, const std::string& text) {
 }  // namespace
 
 bool TMwDefineVariableAction::Validate(TMwActionValidationError& error) {
-  return Require(error, MwVariable, "New Variable Name", "The name of the variable has not been set");
+  return Require(error, MwVariable, "MwVariable", "The name of the variable has not been set");
 }
 
 bool TMwDefineVariableAction::Execute() {

@@ -17,7 +17,7 @@ TEST(DiscPages, KeepFileSelections) {
     list.AddSelection(R"("FOLDER","","/music","*.ogg","YES","\m","NO")");
   };
   page.Press(page.Find("btnEdit"));
-  EXPECT_EQ(page.Find("lstFiles").Rows, (TRows{{"\\m -> /music <*.ogg>"}}));
+  EXPECT_EQ(page.Find("FileListStr").Rows, (TRows{{"\\m -> /music <*.ogg>"}}));
   page.WriteActionData(*test.Action);
   EXPECT_EQ(test.Get("IncludeHiddenFiles"), "False");
   test.Host.OnFileSelections = [](TFileSelectionList& list, bool&) { list.GetSelectionAtIndex(0).FRecurse = false; };

@@ -39,12 +39,13 @@ std::string TMwAssemblyInfoUpdaterAction::GetFormattedDescription() {
 }
 
 bool TMwAssemblyInfoUpdaterAction::Validate(TMwActionValidationError& error) {
-  bool result = Require(error, Selection->GetText(), "Files", "No files have been added for updating");
+  bool result = Require(error, Selection->GetText(), "Selection", "No files have been added for updating");
   if (UpdateAssemblyVersion) {
-    result &= Require(error, PropertySetForVersion, "PropertySet Name", "No property set has been specified for the AssemblyVersion.");
+    result &= Require(error, PropertySetForVersion, "PropertySetForVersion", "No property set has been specified for the AssemblyVersion.");
   }
   if (UpdateAssemblyFileVersion) {
-    result &= Require(error, PropertySetForVersion, "PropertySet Name", "No property set has been specified for the AssemblyFileVersion.");
+    result &=
+        Require(error, PropertySetForVersion, "PropertySetForVersion", "No property set has been specified for the AssemblyFileVersion.");
   }
   return result;
 }

@@ -34,7 +34,7 @@ std::string TMwManagedCompilerAction::GetObjectLockID() {
 
 bool TMwManagedCompilerAction::Validate(TMwActionValidationError& error) {
   const bool result = TMwDotNetAction::Validate(error);
-  const bool hasFolder = Require(error, ProjectDir, "Project Directory", "Project directory has not been set");
+  const bool hasFolder = Require(error, ProjectDir, "ProjectDir", "Project directory has not been set");
   if (NeedsFiles()) error.AddError("Files", "Files to compile has not been set");
   return result && hasFolder && !NeedsFiles();
 }

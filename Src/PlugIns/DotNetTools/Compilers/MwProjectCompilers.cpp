@@ -117,8 +117,8 @@ std::string TProjectCompiler<TCompiler>::GetObjectLockID() {
 
 template <class TCompiler>
 bool TProjectCompiler<TCompiler>::Validate(TMwActionValidationError& error) {
-  const bool hasFile = Require(error, this->ProjectFile, "Project File", "Project file has not been set");
-  return Require(error, this->ConfigName, "Configuration", "The configuration to use has not been set") && hasFile;
+  const bool hasFile = Require(error, this->ProjectFile, "ProjectFile", "Project file has not been set");
+  return Require(error, this->ConfigName, "ConfigName", "The configuration to use has not been set") && hasFile;
 }
 
 template <class TCompiler>

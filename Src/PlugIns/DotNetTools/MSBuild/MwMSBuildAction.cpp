@@ -29,7 +29,7 @@ void TMSBuildAction::Loaded() {
 
 bool TMSBuildAction::Validate(TMwActionValidationError& error) {
   const bool result = TMwDotNetAction::Validate(error);
-  return Require(error, BuildFile, "Project File", "Project file has not been set") && result;
+  return Require(error, BuildFile, "BuildFile", "Project file has not been set") && result;
 }
 
 // Outside a run this is the setting itself.

@@ -40,7 +40,7 @@ bool TMwDemeanorAction::Validate(TMwActionValidationError& error) {
     error.AddError("Demeanor Options", "Path to demeanor.exe not specified or not found", "Demeanor");
     result = false;
   }
-  return Require(error, AssemblyName, "Assembly Name", "Assembly name has not been set") && result;
+  return Require(error, AssemblyName, "AssemblyName", "Assembly name has not been set") && result;
 }
 
 std::string TMwDemeanorAction::GetExecutable() {

@@ -40,7 +40,7 @@ const TClass& TMwDotfuscatorOptions::Class() {
 bool TMwDotfuscatorAction::Validate(TMwActionValidationError& error) {
   const bool hasProgram = !GetExecutable().empty();
   if (!hasProgram) error.AddError("Dotfuscation Option", "Dotfuscator Executable path not set", "Dotfuscator");
-  return Require(error, ConfigurationFile, "Configuration File", "Configuration file is not set") && hasProgram;
+  return Require(error, ConfigurationFile, "ConfigurationFile", "Configuration file is not set") && hasProgram;
 }
 
 std::string TMwDotfuscatorAction::GetExecutable() {

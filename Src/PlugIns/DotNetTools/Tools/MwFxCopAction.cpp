@@ -63,8 +63,8 @@ void TMwFxCopAction::Init() {
 
 bool TMwFxCopAction::Validate(TMwActionValidationError& error) {
   bool result = TMwAction::Validate(error);
-  const auto fail = [&](const char* caption, const char* message, const char* options = "") {
-    error.AddError(caption, message, options);
+  const auto fail = [&](const char* property, const char* message, const char* options = "") {
+    error.AddError(property, message, options);
     result = false;
   };
   const auto options = OptionsService().Find<TMwFxCopOptions>();

@@ -32,7 +32,7 @@ bool TNAntAction::Validate(TMwActionValidationError& error) {
     error.AddError("NAnt Options", "Path to nant.exe not defined", "NAnt");
     result = false;
   }
-  return Require(error, BuildFile, "Build File", "Build file has not been set") && result;
+  return Require(error, BuildFile, "BuildFile", "Build file has not been set") && result;
 }
 
 std::string TNAntAction::GetExecutable() {

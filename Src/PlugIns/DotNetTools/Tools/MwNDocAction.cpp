@@ -120,10 +120,10 @@ bool TMwNDocAction::Validate(TMwActionValidationError& error) {
   const bool hasProgram = !GetExecutable().empty();
   if (!hasProgram) error.AddError("NDoc Options", "Path to NDocConsole.exe not defined", "NDoc");
   switch (NDocMode) {
-    case TNDocMode::ndocUseProjectFile: return Require(error, ProjectFile, "Project File", "Project file has not been set") && hasProgram;
+    case TNDocMode::ndocUseProjectFile: return Require(error, ProjectFile, "ProjectFile", "Project file has not been set") && hasProgram;
     case TNDocMode::ndocAssemblies:
       return Require(error, Assemblies->GetText(), "Assemblies", "Please specify at least one assembly") && hasProgram;
-    default: return Require(error, FindDirectory, "Directory", "Search directory has not been set") && hasProgram;
+    default: return Require(error, FindDirectory, "FindDirectory", "Search directory has not been set") && hasProgram;
   }
 }
 

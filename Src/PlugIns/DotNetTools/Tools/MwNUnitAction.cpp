@@ -60,7 +60,7 @@ bool TMwNUnitAction::Validate(TMwActionValidationError& error) {
     error.AddError("NUnit Options", std::string("Path to nunit-console.exe not defined for [") + version + "]", "NUnit");
     result = false;
   }
-  if (UseProjectFile) return Require(error, ProjectFile, "Project File", "Project file has not been set") && result;
+  if (UseProjectFile) return Require(error, ProjectFile, "ProjectFile", "Project file has not been set") && result;
   return Require(error, Assemblies->GetText(), "Assemblies", "No assemblies have been specified") && result;
 }
 

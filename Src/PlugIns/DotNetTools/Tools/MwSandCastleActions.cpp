@@ -67,10 +67,10 @@ std::string TMwSandCastleMRefBuilderAction::GetFormattedDescription() {
 
 bool TMwSandCastleMRefBuilderAction::Validate(TMwActionValidationError& error) {
   bool result = TMwExecuteAbstractAction::Validate(error);
-  result &= UseInputFileSet
-                ? Require(error, InputFileSetName, "Input File Set", "The file set to retrieve the input assemblies from must be specified")
-                : Require(error, Assemblies->GetText(), "Assemblies", "One or more input assemblies must be specified");
-  return Require(error, OutputFile, "Output File", "An output file must be specified") && result;
+  result &= UseInputFileSet ? Require(error, InputFileSetName, "InputFileSetName",
+                                      "The file set to retrieve the input assemblies from must be specified")
+                            : Require(error, Assemblies->GetText(), "Assemblies", "One or more input assemblies must be specified");
+  return Require(error, OutputFile, "OutputFile", "An output file must be specified") && result;
 }
 
 void TMwSandCastleMRefBuilderAction::AddFileSet(TCommandLine& builder, const char* name, const std::string& fileSet) {
@@ -113,8 +113,8 @@ const TClass& TMwSandCastleMRefBuilderAction::Class() {
 
 bool TMwSandCastleBuildAssemblerAction::Validate(TMwActionValidationError& error) {
   const bool result = TMwExecuteAbstractAction::Validate(error);
-  const bool hasManifest = Require(error, ManifestFile, "Manifest", "The Manifest file must be specified");
-  return Require(error, ConfigFile, "Configuration", "The Configuration file must be specified") && hasManifest && result;
+  const bool hasManifest = Require(error, ManifestFile, "ManifestFile", "The Manifest file must be specified");
+  return Require(error, ConfigFile, "ConfigFile", "The Configuration file must be specified") && hasManifest && result;
 }
 
 bool TMwSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& builder) {
@@ -140,9 +140,9 @@ const TClass& TMwSandCastleBuildAssemblerAction::Class() {
 
 bool TMwSandCastleXslTransformAction::Validate(TMwActionValidationError& error) {
   bool result = TMwExecuteAbstractAction::Validate(error);
-  result &= Require(error, OutputFile, "Output File", "An output file must be specified");
-  result &= Require(error, InputFile, "Input File", "An input file must be specified");
-  return Require(error, TransformFiles->GetText(), "Transform Files", "One or more transform files need to be specified") && result;
+  result &= Require(error, OutputFile, "OutputFile", "An output file must be specified");
+  result &= Require(error, InputFile, "InputFile", "An input file must be specified");
+  return Require(error, TransformFiles->GetText(), "TransformFiles", "One or more transform files need to be specified") && result;
 }
 
 bool TMwSandCastleXslTransformAction::GetCommandLine(TCommandLine& builder) {

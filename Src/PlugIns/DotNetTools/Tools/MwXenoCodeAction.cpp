@@ -78,12 +78,12 @@ bool TMwXenoCodeAction::Validate(TMwActionValidationError& error) {
     error.AddError("XenoCode Option", "XenoCode Executable path not set", "XenoCode");
     result = false;
   }
-  result &= Require(error, ConfigFile, "Configuration File", "Configuration file is not set");
+  result &= Require(error, ConfigFile, "ConfigFile", "Configuration file is not set");
   if (!PathReplacement.empty()) {
-    result &= Require(error, PathPrefix, "Path Prefix", "You must specify a path prefix pattern if you specify a path replacement pattern");
+    result &= Require(error, PathPrefix, "PathPrefix", "You must specify a path prefix pattern if you specify a path replacement pattern");
   }
   if (PathPrefix.empty()) return result;
-  return Require(error, PathReplacement, "Path Replacement",
+  return Require(error, PathReplacement, "PathReplacement",
                  "You must specify a path replacement pattern if you specify a path prefix pattern") &&
          result;
 }

@@ -26,9 +26,9 @@ void TFTPConnectionAction::ResetBuildStatus() {
 static constexpr const char* kNeedsProxyType = "useproxy needs a proxytype: how to log in through the proxy, such as fpcmUserSite";
 
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
-  if (UseProxy && !ProxyChoice) return error.AddError("Proxy Type", kNeedsProxyType), false;
+  if (UseProxy && !ProxyChoice) return error.AddError("ProxyType", kNeedsProxyType), false;
   if (!GetConnectionName().empty()) return true;
-  error.AddError("FTP Connection Name", "Please specify a connection name.");
+  error.AddError("FTPConnectionName", "Please specify a connection name.");
   return false;
 }
 

@@ -381,10 +381,10 @@ std::string TFTPDiffBaseAction::GetFormattedDescription() {
 }
 
 bool TFTPDiffBaseAction::Validate(TMwActionValidationError& error) {
-  bool isValid = Require(error, LocalDir, "Local Directory", "No local directory specified.");
-  if (SpecifyRemoteDir()) isValid &= Require(error, RemoteDir, "Remote Directory", "No remote directory specified.");
-  if (UseFileSpec()) isValid &= Require(error, FileSpec, "Include Items", "Must provide at least one file extension to include.");
-  if (const std::string fault = TMirrorRules::FaultIn(*ExcludeList); !fault.empty()) isValid = false, error.AddError("Exclude List", fault);
+  bool isValid = Require(error, LocalDir, "LocalDir", "No local directory specified.");
+  if (SpecifyRemoteDir()) isValid &= Require(error, RemoteDir, "RemoteDir", "No remote directory specified.");
+  if (UseFileSpec()) isValid &= Require(error, FileSpec, "FileSpec", "Must provide at least one file extension to include.");
+  if (const std::string fault = TMirrorRules::FaultIn(*ExcludeList); !fault.empty()) isValid = false, error.AddError("ExcludeList", fault);
   return isValid;
 }
 

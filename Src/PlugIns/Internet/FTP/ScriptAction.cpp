@@ -47,7 +47,7 @@ void TFTPAction::AddChildObject(const TSerializable& child) {
 
 bool TFTPAction::Validate(TMwActionValidationError& error) {
   const auto options = UseGlobalOptions ? FTPOptions() : nullptr;
-  const bool hasHost = Require(error, options ? options->FTPServer : Host, "Host", "Host has not been set");
+  const bool hasHost = Require(error, options ? options->FTPServer : Host, options ? "UseGlobalOptions" : "Host", "Host has not been set");
   return Require(error, Items.empty() ? "" : "items", "FTP Script", "No FTP actions have been specified") && hasHost;
 }
 

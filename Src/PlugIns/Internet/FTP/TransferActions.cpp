@@ -90,7 +90,7 @@ const TClass& TFTPTransferAction::Class() {
 // ---- Upload ----------------------------------------------------------------------------------------------------------------------------
 
 bool TFTPUploadFileAction::Validate(TMwActionValidationError& error) {
-  return UseFileSpec || Require(error, FileSetName, "File Set", "A File Set must be specified");
+  return UseFileSpec || Require(error, FileSetName, "FileSetName", "A File Set must be specified");
 }
 
 // Without case. A folder comes after the files beside it and before those in it.

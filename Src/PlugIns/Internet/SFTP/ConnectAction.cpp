@@ -23,7 +23,7 @@ void TSFTPConnectAction::ResetBuildStatus() {
 
 bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
   if (!GetConnectionName().empty()) return true;
-  error.AddError("SFTP Connection Name", "Please specify a connection name.");
+  error.AddError("ConnectionName", "Please specify a connection name.");
   return false;
 }
 

@@ -169,7 +169,7 @@ bool TSFTPUploadFilesetAction::DoSFTPOperation(TSFTPConnectionObject& connection
 
 bool TSFTPUploadFilesetAction::Validate(TMwActionValidationError& error) {
   if (!FileSetName.empty()) return true;
-  error.AddError("FilesetName", "Fileset name is required");
+  error.AddError("FileSetName", "Fileset name is required");
   return false;
 }
 

@@ -160,7 +160,7 @@ bool THashiCorpVaultGetSecretAction::Validate(TMwActionValidationError& error) {
                                           {"VariableName", VariableName, "VariableName is required"}});
   if (AuthType == Token) return RequireAll(error, {{"VaultToken", VaultToken, "VaultToken is required"}}) && isValid;
   if (AuthType == AppRole) {
-    return RequireAll(error, {{"RoleId", RoleId, "RoleId is required"}, {"SecretId", SecretdId, "SecretId is required"}}) && isValid;
+    return RequireAll(error, {{"RoleId", RoleId, "RoleId is required"}, {"SecretdId", SecretdId, "SecretId is required"}}) && isValid;
   }
   return RequireAll(error, {{"UserName", UserName, "UserName is required"}, {"Password", Password, "Password is required"}}) && isValid;
 }

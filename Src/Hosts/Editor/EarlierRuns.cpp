@@ -103,6 +103,17 @@ int TLogLines::Failure() const {
   return line;
 }
 
+int TLogLines::StepAt(int line) const {
+  const auto isStep = [this](int at) {  // else it begins an action list
+    return Text::StartsWith(Text::Trim(Line(at).substr(Line(at).find(']') + 1)), "Action : ");
+  };
+  while (line >= 0 && !Line(line).starts_with('[')) --line;
+  if (line < 0 || !isStep(line)) return -1;
+  int step = 0;
+  for (int at = 0; at < line; ++at) step += Line(at).starts_with('[') && isStep(at);
+  return step;
+}
+
 std::string_view TLogLines::Line(int line) const {
   const qsizetype start = FStarts[size_t(line)], end = size_t(line) + 1 < FStarts.size() ? FStarts[size_t(line) + 1] : FRead;
   return {FText.constData() + start, size_t(end - start - 1)};
@@ -246,6 +257,7 @@ TEarlierRuns::TEarlierRuns(QWidget* parent, const QString& project) : QWidget(pa
   connect(FList, &QTreeWidget::currentItemChanged, this, &TEarlierRuns::ShowLog);
   connect(FOpen, &QPushButton::clicked, this, &TEarlierRuns::OpenPage);
   connect(FDelete, &QPushButton::clicked, this, &TEarlierRuns::Delete);
+  connect(FLog, &QListView::doubleClicked, this, &TEarlierRuns::GoToStep);
   AddKeys();
   ShowLog();
   Refresh();
@@ -271,6 +283,7 @@ void TEarlierRuns::AddKeys() {
   add(QKeySequence::Close, this, [this] { close(); });
   add(Qt::Key_Delete, FList, [this] { Delete(); });
   add(Qt::Key_Return, FList, [this] { FLog->setFocus(); });
+  add(Qt::Key_Return, FLog, [this] { GoToStep(); });
   add(QKeySequence::Copy, FLog, [this] {
     QModelIndexList chosen = FLog->selectionModel()->selectedRows();
     std::sort(chosen.begin(), chosen.end());
@@ -462,6 +475,29 @@ void TEarlierRuns::ShowLog() {
     if (!FIsFiltered) GoTo(FLines.Failure());
     if (!error.isEmpty()) FAbout->setText(error);
   });
+}
+
+// The lines that people read have no IDs, the log as XML has them in the same order.
+void TEarlierRuns::GoToStep() {
+  const int step = FLines.StepAt(FLog->currentIndex().row());
+  if (step < 0) return;
+  auto folder = std::make_shared<QTemporaryDir>();
+  const QString file = folder->filePath("log.xml");
+  FStep.Ask(
+      Words({FLogID, "-logxml:" + file}), [](const QByteArray&) {},
+      [this, folder, file, step](const QString& error) {
+        QFile log(file);
+        log.open(QIODevice::ReadOnly);
+        QXmlStreamReader xml(&log);
+        QString id;
+        for (int i = -1; i < step && !xml.atEnd();) {
+          xml.readNext();
+          if (xml.isStartElement() && xml.name() == QString("action")) ++i, id = xml.attributes().value("originalactionid").toString();
+        }
+        if (!error.isEmpty()) FAbout->setText(error);
+        else if (xml.hasError() || !OnStep(id.toStdString()))
+          FAbout->setText("The project no longer has this step, or another project has it.");
+      });
 }
 
 void TEarlierRuns::OpenPage() {

@@ -27,6 +27,7 @@ class TLogLines : public QAbstractListModel {
   void Mark(const std::string& text);      // the lines that have it
   int NextMarked(int from, int by) const;  // -1: there is none
   int Failure() const;                     // the end of what the first step that failed has said; -1: none has
+  int StepAt(int line) const;              // the number of the step that has said it, from 0; -1: none has
   QString Text(int line, int most = 20000) const;
   int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(FStarts.size()); }
   QVariant data(const QModelIndex& index, int role) const override;
@@ -60,6 +61,7 @@ class TEarlierRuns : public QWidget {
  public:
   TEarlierRuns(QWidget* parent, const QString& project);
   const QString& Project() const { return FProject; }
+  std::function<bool(const std::string& actionID)> OnStep;  // leads to it; false: the project doesn't have it
   void Refresh();
 
  protected:
@@ -83,6 +85,7 @@ class TEarlierRuns : public QWidget {
   void ShowLog();
   void GoToMarked(int by);
   void GoTo(int line);
+  void GoToStep();
   void OpenPage();
   void Delete();
   QString ChosenID() const;
@@ -104,7 +107,7 @@ class TEarlierRuns : public QWidget {
   QLabel *FState = Label("", "faint"), *FAbout = Label("", "faint");
   QSplitter* FSplit = new QSplitter;
   QPushButton *FOpen = new QPushButton("&Open in browser"), *FDelete = new QPushButton("&Delete…");
-  TLogCall FListing, FSearching, FReading, FWriting, FDeleting;  // last: they call what stands above
+  TLogCall FListing, FSearching, FReading, FWriting, FDeleting, FStep;  // last: they call what stands above
 };
 
 }  // namespace Brantex

@@ -12,6 +12,7 @@ class TLogsRoom : public TRoom {
 
  private:
   void Show();
+  void MakeWindow(const QString& project);
   QPointer<TEarlierRuns> FRuns;
 };
 

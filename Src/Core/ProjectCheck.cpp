@@ -256,7 +256,11 @@ class TProjectCheck::TChecker {
     const auto check = [&](const PAction& action, const std::string& property, const std::string& id) {
       if (!lists->GetListByTargetID(id)) Add(action, property, "names no action list:" + QuotedWithGuess(id, known));
     };
+    const auto checkResult = [&](const PAction& action, const std::string& property, const std::string& variable) {
+      if (FKnowsAll && !variable.empty()) CheckVariable(action, property, variable);
+    };
     const auto checkValues = [&](const PAction& action, const std::string& id, const TTargetParamValueList& values) {
+      for (const PTargetParamValue& value : values.ToList()) checkResult(action, "outvariablename", value->OutVariableName);
       const PTarget list = lists->GetListByTargetID(id);
       for (const std::string& problem : list ? UnknownValues(*list, values) : std::vector<std::string>()) Add(action, {}, problem);
     };
@@ -284,6 +288,9 @@ class TProjectCheck::TChecker {
       const bool isNamed = log && log->ExportFragment == TExportFragment::expActionList && IsPlainName(log->ActionListID);
       if (isNamed && !IsGUIDString(log->ActionListID) && !lists->GetListByName(log->ActionListID))
         check(action, "actionlistid", log->ActionListID);
+      if (auto include = dynamic_cast<const TIncludeProjectAction*>(action.get())) {
+        for (const PProjectParameter& value : *include->Params) checkResult(action, "outoutvariablename", value->OutVariableName);
+      }
       auto call = dynamic_cast<const TRunActionListAction*>(action.get());
       if (!call || call->ActionListID.empty()) continue;
       check(action, "actionlistid", call->ActionListID);

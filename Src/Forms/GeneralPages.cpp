@@ -416,8 +416,17 @@ std::vector<std::unique_ptr<TOptionPage>> PagesOf(TMwOptionsObject& options) {
   return pages;
 }
 
-std::string InWords(const TProjectProblem& problem, const TWords* words, bool isBesideField) {
-  if (!words) return problem.ToText();
+std::shared_ptr<const TWords> WordsOf(TMwAction& action) {
+  static std::map<const TClass*, std::shared_ptr<const TWords>> known;
+  std::shared_ptr<const TWords>& words = known[&action.ClassType()];
+  const bool isDefined = dynamic_cast<TMwBaseUserAction*>(&action);  // by a package, as many others of its class
+  if (!words || isDefined) words = PagesOf(action)->Words(action);
+  return words;
+}
+
+std::string InWords(const TProjectProblem& problem, bool isBesideField) {
+  if (!problem.Action) return problem.ToText();
+  const auto words = WordsOf(*problem.Action);
   const std::string text = words->In(problem.Text);
   if (problem.IsSentence && !isBesideField && !problem.Property.empty()) return words->Of(problem.Property) + " " + text;
   return Text::Upper(text.substr(0, 1)) + text.substr(std::min<size_t>(1, text.size()));

@@ -68,7 +68,8 @@ std::unique_ptr<TPropertyPages> PagesOf(TMwAction& action);
 // The same for settings that belong to no project.
 std::vector<std::unique_ptr<TOptionPage>> PagesOf(TMwOptionsObject& options);
 
-// A problem as an editor says it: settings are called as the pages call them.
-std::string InWords(const TProjectProblem& problem, const TWords* words, bool isBesideField);
+// What the pages of an action call its settings, and a problem in these words: beside the field it needs no name.
+std::shared_ptr<const TWords> WordsOf(TMwAction& action);
+std::string InWords(const TProjectProblem& problem, bool isBesideField = false);
 
 }  // namespace Brantex

@@ -34,6 +34,7 @@ struct TColumn {
   bool IsFixed = false;                 // only to be read
   std::string Default = {};             // in a new row
   bool IsHidden = false;                // for the page alone: goes with the row wherever it moves
+  std::string Variable = {};            // the property, where its cells name variables: Enter makes a new one
 };
 using TRows = std::vector<std::vector<std::string>>;
 

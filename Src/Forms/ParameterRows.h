@@ -5,7 +5,8 @@
 // What a caller gives to the parameters of an action list, as rows of a grid.
 namespace Brantex {
 
-inline const std::vector<TColumn> kParameterColumns = {{"Parameter"}, {"Value"}, {"Result goes into"}};
+inline const std::vector<TColumn> kParameterColumns = {
+    {"Parameter"}, {"Value"}, {.Caption = "Result goes into", .Variable = "OutVariableName"}};
 
 TRows RowsOfValues(const TTargetParamValueList& values);
 void OfferParameters(TRows& rows, const TTarget& list);  // a row for each that has no value yet

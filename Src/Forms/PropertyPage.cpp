@@ -126,16 +126,15 @@ bool TPropertyPages::Shows(const std::string& property) const {
   return std::ranges::any_of(FPages, [&](const auto& page) { return page->Shows(property); });
 }
 
-const TWords* TPropertyPages::Words(const TMwAction& action) {
+std::shared_ptr<const TWords> TPropertyPages::Words(const TMwAction& action) {
   std::vector<const TPage*> pages;
   for (const auto& page : FPages) pages.push_back(page.get());
   if (!FWords) FWords = std::make_shared<TWords>(action.ClassType(), pages);
-  return FWords.get();
+  return FWords;
 }
 
 void TPropertyPages::Read(TMwAction& action) {
-  Words(action);
-  for (auto& page : FPages) page->SetWords(FWords);
+  for (auto& page : FPages) page->SetWords(Words(action));
   for (auto& page : FPages) page->ReadActionData(action);
 }
 

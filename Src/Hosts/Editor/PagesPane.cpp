@@ -239,11 +239,10 @@ void TPagesPane::ShowProblems(const std::vector<TProjectProblem>& problems) {
   for (TPageView* view : FViews) view->ClearProblems();
   std::map<std::pair<TPageView*, const TControl*>, QString> beside;
   QString other;
-  const TWords* words = FPages ? FPages->Words(*FAction) : nullptr;
   for (const TProjectProblem& problem : problems) {
     const auto [view, field] = FieldOf(problem);
     QString& text = field ? beside[{view, field}] : other;
-    text += (text.isEmpty() ? "" : "\n") + Q(InWords(problem, words, field));
+    text += (text.isEmpty() ? "" : "\n") + Q(InWords(problem, field && field->Columns.empty()));
   }
   for (const auto& [place, text] : beside) place.first->ShowProblem(place.second, text);
   for (const auto& [control, text] : FRefused) {

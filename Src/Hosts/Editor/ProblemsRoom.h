@@ -20,7 +20,8 @@ class TProblemsRoom : public TRoom {
 
   std::vector<TProjectProblem> FProblems;  // in the order of the actions; what belongs to none comes last
   std::map<std::string, size_t> FOrder;    // of the actions, by their IDs
-  std::optional<size_t> FShown;            // the problem to which one was led last
+  std::pair<size_t, std::string> FShown;   // the problem to which one was led last, and its action
+  std::string FShownText;                  // what it said
   QPushButton* FButton = new QPushButton;
   QTimer FCheckLater;
   std::unique_ptr<TProjectCheck> FCheck;  // that goes on

@@ -14,6 +14,10 @@ TRunRoom::TRunRoom(TWorkspace& space) : TRoom(space) {
   AddButton();
   FView->OnChoose = [this](const std::string& id) { GoToLine(id); };
   FView->OnState = [this](const std::string& id, TMwActionStatus state) { FSpace.Tree->SetState(id, state); };
+  FView->InWords = [this](const std::string& id, const std::string& text) {
+    const PAction action = FSpace.Document->Find(id);
+    return action ? WordsOf(*action)->In(text) : text;
+  };
   FView->OnHalt = [this] { ShowHalt(); };
   FView->OnTurn = [this] { ShowPossible(); };
   ShowPossible();

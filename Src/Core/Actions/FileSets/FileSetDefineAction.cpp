@@ -9,7 +9,14 @@ namespace Brantex {
 
 bool TMwFileSetDefineAction::Validate(TMwActionValidationError& error) {
   const auto files = GetFileSet();
-  return !files || Require(error, files->GetBaseDirectory(), "BaseDirectory", "The folder of the files has not been set");
+  if (!files) return true;
+  bool isValid = Require(error, files->GetBaseDirectory(), "BaseDirectory", "The folder of the files has not been set");
+  for (const char* list : {"PatternList", "ExcludePatternList"}) {
+    const auto patterns = files->ClassType().FindProperty(list)->Get(*files).ToObject<TMwFileSetPatternList>();
+    const bool isBlank = std::ranges::any_of(patterns->Items(), [](const auto& pattern) { return Text::IsBlank(pattern->Item); });
+    isValid &= Require(error, isBlank ? "" : "all", list, "A row has no pattern");
+  }
+  return isValid;
 }
 
 bool TMwFileSetDefineAction::Execute() {

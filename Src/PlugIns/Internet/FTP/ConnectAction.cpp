@@ -27,9 +27,10 @@ static constexpr const char* kNeedsProxyType = "useproxy needs a proxytype: how 
 
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
   if (UseProxy && !ProxyChoice) return error.AddError("ProxyType", kNeedsProxyType), false;
-  if (!GetConnectionName().empty()) return true;
-  error.AddError("FTPConnectionName", "Please specify a connection name.");
-  return false;
+  const auto options = UseGlobalOpt ? FTPOptions() : nullptr;
+  const bool hasHost =
+      Require(error, options ? options->FTPServer : FTPHost, options ? "UseGlobalOpt" : "FTPHost", "Host has not been set");
+  return Require(error, GetConnectionName(), "FTPConnectionName", "Please specify a connection name.") && hasHost;
 }
 
 void TFTPConnectionAction::GetHiddenProperties(TStrings& list) {

@@ -576,8 +576,7 @@ trundoscmdaction command="ssh -p $PORT %HOST% %KEY% %URL%"
   QStringList shown, titles;
   for (int i = 0; i + 1 < variables->topLevelItemCount(); ++i)
     shown << variables->topLevelItem(i)->text(0) + "=" + variables->topLevelItem(i)->text(1);
-  EXPECT_EQ(shown.join(" ").toStdString(), "HOST=%NAME%.example KEY=**** NAME= PORT=22 URL=");
-  EXPECT_EQ(editor.Window->Document()->Project()->GetVariables()->GetVariable("KEY")->GetDefaultValue(), "") << "no secret travels";
+  EXPECT_EQ(shown.join(" ").toStdString(), "HOST=%NAME%.example KEY= NAME= PORT=22 URL=") << "no secret travels";
   for (int i = 0; i < tree->topLevelItemCount(); ++i) titles << tree->topLevelItem(i)->text(0).left(7);
   EXPECT_EQ(titles.join("|").toStdString(), "Run Act|Run DOS|Run Act|Run DOS");
   for (int i = 0; i < 3; ++i) editor.Choose("Undo");

@@ -69,7 +69,7 @@ struct TDotNetClassesTest : Test::TProjectRunTest {
   std::string Problems() {
     TMwActionValidationError errors;
     FirstAction()->Validate(errors);
-    return Text::Join(errors.Errors, "\n");
+    return Text::Join(Brantex::Test::TextsOf(errors.Errors), "\n");
   }
   std::vector<std::string> Files;
 };
@@ -89,7 +89,7 @@ TEST_F(TDotNetClassesTest, AClassKeepsItsStateForTheNextPassAndSaysWhatIsWrong) 
   EXPECT_THAT(Run("variable name=I\naction.forloop fromvalue=1 tovalue=2 mwvariable=I\n action.greet name=Ann\naction.greet as.name=Bob"),
               AllOf(HasSubstr("> Greet\n? Hello, Ann1\n"), HasSubstr("> Greet\n? Hello, Ann2\n"), EndsWith("> Greet\n? Hello, Bob1\nok")));
   EXPECT_EQ(Run("action.greet"), "> Greet\n! Name: Who is greeted?\nfailed");
-  EXPECT_EQ(Problems(), "Name=Who is greeted?");
+  EXPECT_EQ(Problems(), "Name: Who is greeted?");
 }
 
 TEST_F(TDotNetClassesTest, TheHelpIsTrue) {
@@ -250,7 +250,7 @@ TEST_F(TDotNetClassesTest, SecretsReachAClassAndNobodyElse) {
   FirstAction()->GetPropertyStore()->SetValue("Token", "opensesame");
   EXPECT_THAT(RunAgain(), HasSubstr("> Login\n****\n! Error executing Action : System.Exception: not with ****\n"));
   FirstAction()->GetPropertyStore()->SetValue("Token", "kuckuck");
-  EXPECT_EQ(Problems(), "Token=not ****");
+  EXPECT_EQ(Problems(), "Token: not ****");
 }
 
 TEST_F(TDotNetClassesTest, AStopEndsWhatCanBeEnded) {
@@ -308,9 +308,9 @@ TEST_F(TDotNetClassesTest, WhatIsBuiltAnewCountsFromTheNextRunOn) {
     FirstAction()->GetPropertyStore()->SetValue("Name", "");
     return problems;
   };
-  EXPECT_EQ(said(), "Version=2");
+  EXPECT_EQ(said(), "Version: 2");
   version(3);
-  EXPECT_EQ(said(), "Version=3");
+  EXPECT_EQ(said(), "Version: 3");
   const TTestSettings settings;
   RegisterCLROptions();
   CLROptions()->UnloadOnBuildEnd = true;

@@ -1,6 +1,7 @@
 #include "Core/Actions/MultiExecAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Tries.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
@@ -9,17 +10,14 @@ namespace {
 
 struct TLeftProgram {
   std::shared_ptr<TChild> Program;
-  int Tries;  // of Try blocks, when it was left
+  std::optional<TTries> Tries;  // in which it was left
 };
 
 // What time limits have left running, by the first ID of the action: branches and called lists may run it as a copy.
 std::mutex leftLock;
 std::unordered_map<std::string, TLeftProgram> leftPrograms;
-std::atomic<int> triesOfBlocks = 0;
 
 }  // namespace
-
-void TMwMultiExecAction::BlockBeginsAnew() { ++triesOfBlocks; }
 
 bool TMwMultiExecAction::Execute() {
   FTimedOut = false;
@@ -34,8 +32,7 @@ void TMwMultiExecAction::EndWhatGoesOn() {
     std::lock_guard lock(leftLock);
     if (auto node = leftPrograms.extract(GetOriginalActionID())) left = std::move(node.mapped());
   }
-  const bool isNewTry = GetRetryCount() > 0 || left.Tries < triesOfBlocks;  // a loop may have several
-  if (!left.Program || left.Program->HasEnded() || !isNewTry) return;
+  if (!left.Program || left.Program->HasEnded() || !TTries(*this).Repeat(*left.Tries)) return;
   LogWarning("The program of the try before still runs and is ended first.");
   left.Program->AskToEnd(TMwProcess::kTimeToCleanUp, GetRunEvent()->Handle());
   left.Program->Kill();
@@ -103,7 +100,7 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string&
   if (FTimedOut) message += (message.empty() ? "" : "\r\n") + ("Execution timed out after " + std::to_string(TimeoutLength) + " minutes.");
   if (FTimedOut && process.GetLastReturn() == TMwProcess::kStillActive) {
     std::lock_guard lock(leftLock);
-    leftPrograms[GetOriginalActionID()] = {std::make_shared<TChild>(process.GetProcessID()), triesOfBlocks};
+    leftPrograms[GetOriginalActionID()] = {std::make_shared<TChild>(process.GetProcessID()), TTries(*this)};
     message += "\r\nIt goes on as process " + std::to_string(process.GetProcessID()) + ".";
   }
   if (!message.empty()) return false;

@@ -8,8 +8,7 @@ namespace Brantex {
 class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
  public:
   CORVANE_CLASS(TMwMultiExecAction)
-  bool Execute() override;        // call it first
-  static void BlockBeginsAnew();  // a Try tries again: what its programs have left running must not get a second one beside it
+  bool Execute() override;  // call it first
   void Loaded() override;
   bool CanImpersonateUser() override { return true; }
   bool GetCanTimeout() override { return true; }

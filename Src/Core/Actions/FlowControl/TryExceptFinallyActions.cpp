@@ -1,6 +1,5 @@
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 
-#include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/Validation.h"
 
 namespace Brantex {
@@ -67,7 +66,6 @@ bool TMwTryAction::ExecuteBlock() {
   if (GetRetryCount() > 0) {
     LogInfo("Retrying Try block (try " + std::to_string(GetRetryCount() + 1) + " of " + std::to_string(int64_t(GetMaxRetryAttempts()) + 1) +
             ")...");
-    TMwMultiExecAction::BlockBeginsAnew();
     Sleep(GetRetryPauseInterval());
   }
   return true;

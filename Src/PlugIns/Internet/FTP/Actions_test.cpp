@@ -707,10 +707,12 @@ TEST_F(TFTPActionsTest, TheNewerPageWinsWhicheverSideItIsOn) {
     if (!keepsDates) SetDate("server/page", first + 180);  // it came a minute later
     RunWith(down);
     for (const std::string& again : {mirror, down, mirror}) EXPECT_THAT(RunWith(again), isQuiet);
-    write("server", "3", first + 600);
-    EXPECT_THAT(RunWith(down), EndsWith("ok"));
-    EXPECT_EQ(ReadAll("loc/page"), "3");
-    write("loc", "4", first + 600 + clock + 3600);
+    for (const int more : {0, 60}) {
+      write("server", std::to_string(more), first + 600 + more);
+      EXPECT_THAT(RunWith(down), EndsWith("ok"));
+      EXPECT_EQ(ReadAll("loc/page"), std::to_string(more));
+    }
+    write("loc", "4", first + 660 + clock + 3600);
     EXPECT_THAT(RunWith(mirror), EndsWith("ok"));
     EXPECT_EQ(ReadAll("server/page"), "4") << "exactly an hour later";
   }

@@ -253,8 +253,9 @@ bool TFTPDiffBaseAction::IsLeftAlone(TComparison& run, const std::string& path, 
 static int64_t ZoneIn(int64_t skew) {
   constexpr int64_t kMinute = 60, kHour = 60 * kMinute;
   const auto nearest = [&](int64_t unit) { return std::lround(double(skew) / double(unit)) * unit; };
-  const int64_t quarter = nearest(15 * kMinute);
-  return std::abs(quarter) > 2 * kHour && std::abs(skew - quarter) <= 2 * kMinute ? quarter : nearest(kHour);
+  const int64_t hours = nearest(kHour), quarters = nearest(15 * kMinute);
+  if (std::abs(skew - hours) <= 10 * kMinute) return hours;
+  return std::abs(quarters) > 2 * kHour && std::abs(skew - quarters) <= 2 * kMinute ? quarters : 0;
 }
 
 // A small file on the server tells how far its clock is ahead, and whether files there take a date.

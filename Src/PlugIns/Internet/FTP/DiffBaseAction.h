@@ -48,15 +48,15 @@ class TFTPDiffBaseAction : public TFTPBaseAction {
     bool SetsDates = false;   // else the files on the server have the time of their upload
     bool KeepsDates = false;  // it was seen to set them; IsExact: to the second
     bool IsExact = false;
-    bool IsMeasured = false;  // else nothing could be tried there
-    int64_t Zone = 0;         // seconds by which the server's times are ahead of UTC, since it shows its own
+    bool IsMeasured = false;               // else nothing could be tried there
+    int64_t Zone = 0;                      // seconds by which the server's times are ahead of UTC, since it shows its own
     int64_t ClockSkew = 0, LeastSkew = 0;  // besides, seconds that its clock is ahead, at most and at least
     int64_t SetDateSkew = 0;               // what a date needs to be shown as the one that was meant
     std::optional<TDateTrial> Trial = {};  // made for the first date that needs one
     std::string Undatable = {};
     int Failures = 0;  // that concern one file or folder each
-    int64_t SureSkew() const { return std::clamp<int64_t>(0, LeastSkew, ClockSkew); }
     TClock::time_point LastCommand = TClock::now();
+    int64_t SureSkew() const { return std::clamp<int64_t>(0, LeastSkew, ClockSkew); }
   };
   struct TTexts {
     const char *Succeeded, *Aborted;

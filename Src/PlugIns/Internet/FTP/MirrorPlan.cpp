@@ -147,15 +147,17 @@ bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target
 
 bool TMirrorPlan::IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) const {
   if (from.Modified < 0 || to.Modified < 0) return from.Modified >= 0;
-  const int64_t ahead = to.Modified - from.Modified;
-  const bool isDateOf = ahead == 0 || (ahead == 1 && to.Precision > 1);  // as a mirror gives it to what it brings
-  if (isDateOf && (from.IsDated || !FOptions.HasArrivalTimes)) return false;
+  const int64_t lead = to.Modified - from.Modified;
+  const bool isDateOfOther = lead == 0 || (lead == 1 && to.Precision > 1);  // as a mirror gives it to what it brings
+  if (isDateOfOther && (from.IsDated || !FOptions.HasArrivalTimes)) return false;
   const int64_t noon = to.Precision > 60 ? to.Precision / 2 : 0;  // of a day: a clock that is slightly off makes it no other one
-  const int64_t there = to.Modified + noon - FOptions.TargetClock, precision = std::max(from.Precision, to.Precision);
+  // Where the other clock is ahead, what was changed here may be newer all the same. What came from there has its date by that clock.
+  const bool isOfOneClock = !FOptions.HasArrivalTimes && (from.IsDated || to.IsDated);
+  const int64_t here = from.Modified - (isOfOneClock ? 0 : std::max<int64_t>(FOptions.SourceClock, 0)),
+                there = to.Modified + noon - (isOfOneClock ? 0 : FOptions.TargetClock), precision = std::max(from.Precision, to.Precision);
   // What came there in the same second or minute may have come before the change. A list by days shows files that were compared more exactly before.
-  if (FOptions.HasArrivalTimes && precision <= 60) return from.Modified >= there;
-  // Where the clock of the source is ahead, a change on this side may be the newer one.
-  return (from.Modified - std::max<int64_t>(FOptions.SourceClock, 0)) / precision > there / precision;
+  if (FOptions.HasArrivalTimes && precision <= 60) return here >= there;
+  return here / precision > there / precision;
 }
 
 // Links go, and what they lead to stays. False when something is left alone, and with it the folder in which it is.

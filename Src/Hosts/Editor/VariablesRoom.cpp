@@ -59,9 +59,10 @@ void TVariablesRoom::EditVariable(const std::string& name) {
   TVariableForm form(names, names->GetVariable(name), kept == values.end() ? std::nullopt : std::optional(kept->second));
   if (!FSpace.Edit(form)) return;
   const std::string newName = form.Find("edtName").Text();
+  const bool isKeptChanged = form.Find("edtKept").IsChanged();
   ChangeVariable(name, newName, [&] {
     form.Store();
-    if (form.Find("edtKept").IsChanged()) FSpace.Document->Keep(newName, form.Find("edtKept").Text());
+    if (isKeptChanged) FSpace.Document->Keep(newName, form.Find("edtKept").Text());
   });
 }
 

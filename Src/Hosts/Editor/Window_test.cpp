@@ -1438,6 +1438,12 @@ action.variable.set variablename=BUILD applytoexisting=true modifier=smIncrement
   EXPECT_EQ(variables->topLevelItem(0)->text(1), "100");
   editor.Run();
   EXPECT_EQ(variables->topLevelItem(0)->text(1), "101");
+  InDialog([](QDialog& dialog) {
+    Q_EMIT dialog.findChild<QLineEdit*>("edtKept")->textEdited("200");
+    dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+  });
+  dynamic_cast<TVariableTable*>(variables)->OnSettings("BUILD");
+  EXPECT_EQ(variables->topLevelItem(0)->text(1), "200");
   editor.Choose("Save");
   EXPECT_EQ(ReadAll(file), before) << "its first value is another thing";
 }

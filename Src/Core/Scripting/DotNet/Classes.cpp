@@ -32,13 +32,13 @@ class THosts {
   }
   // Where no run works: what was built anew is taken from now on.
   void Renew() {
+    PHost host;  // freed without the lock: it waits for the program's end
     std::unique_lock lock(FLock);
-    const PHost host = FCurrent;
+    host = FCurrent;
     if (!host || host->HasEnded() || FRuns > 0) return;
     if (const auto options = CLROptions(); options && !options->UseCustomAppDomain) return;
     lock.unlock();
-    TCall call{.Method = "HasChanged", .Limit = kDesignTime};
-    if (!host->Call(call).ToBool()) return;
+    if (!HasChanged(*host)) return;
     lock.lock();
     if (FRuns == 0 && FCurrent == host) FCurrent = nullptr;
   }
@@ -52,13 +52,22 @@ class THosts {
     Need(-1, -1, options && options->UseCustomAppDomain && options->UnloadOnBuildEnd);
   }
   void Need(int change, int runs = 0, bool mustForget = false) {
-    PHost last;  // freed without the lock: it waits for the program's end
+    PHost last;  // freed without the lock, too
     std::lock_guard lock(FLock);
     FRuns += runs;
     if ((FUsers += change) == 0 || (mustForget && FRuns == 0)) last.swap(FCurrent);
   }
 
  private:
+  static bool HasChanged(THost& host) {
+    try {
+      TCall call{.Method = "HasChanged", .Limit = kDesignTime};
+      return host.Call(call).ToBool();
+    } catch (const std::exception&) {  // it ends just now
+      return true;
+    }
+  }
+
   std::mutex FLock;
   PHost FCurrent;
   int FUsers = 0, FRuns = 0;

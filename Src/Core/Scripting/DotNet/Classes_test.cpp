@@ -239,7 +239,7 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
 
 TEST_F(TDotNetClassesTest, SecretsReachAClassAndNobodyElse) {
   Build(Class("Login",
-              "Console.WriteLine(context.Properties[\"Token\"]); throw new Exception(\"not with \" + context.Properties[\"Token\"]);", R"(
+              "Console.Write(context.Properties[\"Token\"]); throw new Exception(\"not with \" + context.Properties[\"Token\"]);", R"(
         public override bool Validate(ICustomActionValidateContext context) {
           if ((string)context.Properties["Token"] == "opensesame") return true;
           context.AddError("Token", "not " + context.Properties["Token"]);

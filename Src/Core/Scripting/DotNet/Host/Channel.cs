@@ -88,7 +88,13 @@ namespace Corvane.Host {
         if (folder != "") Native.chdir(folder);
         call.Instance = instance == 0 ? null : Instances.Find(instance);
         call.Context = arguments.FirstOrDefault();
-        object result = Instances.Invoke(call.Instance, face, method, arguments);
+        object result;
+        try {
+          result = Instances.Invoke(call.Instance, face, method, arguments);
+        } finally {
+          Console.Out.Flush();  // a line without its end
+          Console.Error.Flush();
+        }
         var answer = new Message('V');
         answer.Write(result);
         answer.Write(arguments.Where(argument => argument is bool).ToArray());

@@ -59,6 +59,9 @@ namespace Corvane.Host {
 
     internal LogWriter(Status status) { this.status = status; }
     public override Encoding Encoding { get { return Encoding.UTF8; } }
+    public override void Flush() {
+      if (line.Value.Length > 0) Write('\n');
+    }
     public override void Write(char value) {
       if (value == '\n') {
         string text = line.Value.ToString().TrimEnd('\r');

@@ -337,12 +337,14 @@ TEmailAction::TSentMails& TEmailAction::SentMails() { return GetActionContext()-
 
 // The one whose failure the block around this step answers.
 const TEmailAction* TEmailAction::FailedMailBefore() const {
-  const std::function<const TEmailAction*(const PAction&)> findIn = [&](const PAction& action) -> const TEmailAction* {
+  const std::function<const TEmailAction*(const PAction&, uint64_t)> findIn = [&](const PAction& action,
+                                                                                  uint64_t begin) -> const TEmailAction* {
     const auto status = action->GetActionStatus();
     const bool hasFailed = status == TMwActionStatus::bsError || status == TMwActionStatus::bsErrorIgnored;
-    if (const auto mail = Supports<TEmailAction>(action); mail && hasFailed) return mail.get();
+    if (const auto mail = Supports<TEmailAction>(action); mail && hasFailed && mail->GetFirstTry() >= begin)
+      return mail.get();  // and not in an earlier pass
     for (const PAction& child : action->ChildActions()) {
-      if (const TEmailAction* found = findIn(child)) return found;
+      if (const TEmailAction* found = findIn(child, begin)) return found;
     }
     return nullptr;
   };
@@ -351,7 +353,7 @@ const TEmailAction* TEmailAction::FailedMailBefore() const {
     const PAction before = answer                                                   ? answer->Previous()
                            : block->GetActionType() == TMwActionType::atCatchAction ? block->GetPrevSibling()
                                                                                     : nullptr;
-    if (const TEmailAction* found = before ? findIn(before) : nullptr) return found;
+    if (const TEmailAction* found = before ? findIn(before, before->GetFirstTry()) : nullptr) return found;
   }
   return nullptr;
 }

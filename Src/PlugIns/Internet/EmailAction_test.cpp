@@ -316,6 +316,12 @@ TEST_F(TEmailActionTest, WhoHasAMailGetsItOnlyOnceInAllTries) {
   const TTestPeer passes = serve();  // each pass has a Try of its own
   Run(in("action.forloop fromvalue=1 tovalue=2", in(again, Mail(passes, "subject=x", both)) + end));
   EXPECT_EQ(mails(passes), 2u);
+  const TTestPeer later = serve();  // in the second pass the first mail isn't sent at all
+  Run("variable name=I\n" +
+      in("action.forloop fromvalue=1 tovalue=2 mwvariable=I",
+         in("action.try", in("action.ifthen value1=%I% value2=2", "action.raise\n") + Mail(later, "subject=x", both)) +
+             in("action.catch", Mail(later, "subject=x ignorefailure=true", both)) + "action.end\n"));
+  EXPECT_EQ(mails(later), 2u);
   const TTestPeer other = serve();  // another step makes up for the failure of the first
   Run(Mail(other, "subject=x ignorefailure=true", both) +
       in("action.if.prevfailed", Mail(other, "subject=x ignorefailure=true", both) + Mail(other, "subject=y ignorefailure=true", both)));

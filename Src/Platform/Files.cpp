@@ -1,9 +1,11 @@
 #include "Platform/Files.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <poll.h>
 #include <signal.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -229,6 +231,34 @@ bool RenameWithoutReplacing(const char* from, const char* to) {
   return rename(from, to) == 0;
 }
 
+// On a Windows share: whether somebody has the file open, here or on another machine. Only who is alone with it gets such a lease.
+bool IsOpenOnShare(const std::string& path) {
+  struct statfs disk {};
+  struct stat info {};
+  if (statfs(path.c_str(), &disk) != 0 || (disk.f_type != CIFS_SUPER_MAGIC && disk.f_type != SMB2_SUPER_MAGIC)) return false;
+  if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode)) return false;
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW);
+  if (file < 0) return true;  // nobody knows
+  TFinally closing([&] { close(file); });
+  fcntl(file, F_SETSIG, SIGURG);  // who opens it just now ends this process by a SIGIO else
+  return fcntl(file, F_SETLEASE, F_WRLCK) != 0;
+}
+
+// There the system refuses to replace an open file, and deletes it once it is closed; another name it may get. Between the two steps the old file lies
+// beside under a name that begins with its own, and stays there if this process is killed.
+void ReplaceOpenFile(const std::string& from, const std::string& to) {
+  const std::string aside = to + UnfinishedNameFor("");
+  RenameFile(to, aside, false);
+  try {
+    RenameFile(from, to, false);
+  } catch (const EOSError&) {
+    RenameFile(aside, to, false);
+    throw;
+  }
+  const std::string old = UnfinishedNameFor(to);  // it stays until it is closed, and is none of the folder's files any more
+  if (rename(aside.c_str(), old.c_str()) == 0) unlink(old.c_str());
+}
+
 // Who may change a file or put another in its place, besides the administrator and this user.
 struct TWriters {
   explicit TWriters(const std::filesystem::path& path) {
@@ -431,6 +461,7 @@ void TFileReplacement::WriteOver() {
 }
 
 void RenameFile(const std::string& from, const std::string& to, bool replace) {
+  if (replace && IsOpenOnShare(to)) return ReplaceOpenFile(from, to);
   const int result = renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE);
   const bool isUnknown = result != 0 && errno == EINVAL && !replace;
   if (isUnknown ? !RenameWithoutReplacing(from.c_str(), to.c_str()) : result != 0) throw EOSError(errno);

@@ -209,12 +209,17 @@ TEST_F(TFileSetCopyMoveTest, WhatACopyHasLeftOutIsNotDeletedBehindIt) {
        "a.txt=a out/ out/old=old sub/ sub/c.log=c"},
       {define + copy + "src/a.txt/none\naction.fileset.refresh filesetname=S" + remove, "ok", ""},
       {define + remove, "ok", ""},
+      // Two files of one name are only saved when they are the same.
+      {define + " recurse=true" + copy + "there overwritemode=owIgnore" + remove, "What the copy has left out stays: src/a.txt", "a.txt=a"},
   };
   for (const auto& [project, said, left] : cases) {
     std::filesystem::remove_all("src");
     std::filesystem::remove_all("out");
-    const std::pair<const char*, const char*> files[] = {{"src/a.txt", "a"}, {"src/sub/c.log", "c"}, {"src/out/old", "old"}};
+    const std::pair<const char*, const char*> files[] = {
+        {"src/a.txt", "a"}, {"src/sub/c.log", "c"}, {"src/out/old", "old"}, {"there/a.txt", "b"}, {"there/sub/c.log", "c"}};
     for (const auto& [file, content] : files) WriteAll(file, content);
+    const auto longAgo = std::filesystem::last_write_time("src/a.txt") - std::chrono::hours(9);
+    for (const char* const file : {"there/a.txt", "there/sub/c.log"}) std::filesystem::last_write_time(file, longAgo);
     EXPECT_THAT(Run(project), testing::AllOf(HasSubstr(said), EndsWith("ok"))) << project;
     EXPECT_EQ(Tree("src"), left) << project;
   }

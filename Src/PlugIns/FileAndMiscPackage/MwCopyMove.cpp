@@ -281,7 +281,7 @@ const TClass& TCustomCopyFilesAction::Class() {
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
           .Help("Clear the files attribute flags after the {verb}")
       .Published<&T::FailIfZeroFiles>("FailIfZeroFiles").Caption("Fail if zero files affected")
-          .Help("Whether it is a failure when no file matches")
+          .Help("Whether it is a failure when there is nothing to {verb}, also because all files are there already")
       .Section("Logging")
       .Published<&T::LogFilesAffected>("LogFilesAffected").Caption("Log each file affected")
           .Help("Logs the full name/path of the file before and after the {verb}");
@@ -309,8 +309,7 @@ end)")
       .Redeclare("TargetIsDir").Help("Whether target is a folder to copy into; with wildcards it always is")
       .Redeclare("Force").Help("Whether missing folders of the target are made")
       .Redeclare("FailIfExists").Help("Whether a file that is there is a failure")
-      .Redeclare("ClearAttributes").Help("Whether the copies lose the read-only attribute")
-      .Redeclare("FailIfZeroFiles").Help("Whether it is a failure when nothing was copied, also because all files were there already");
+      .Redeclare("ClearAttributes").Help("Whether the copies lose the read-only attribute");
   return info;
 }
 

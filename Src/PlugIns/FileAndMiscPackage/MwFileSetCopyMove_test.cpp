@@ -192,6 +192,11 @@ TEST_F(TFileSetCopyMoveTest, ACopyWithoutAFolderThatCantBeReadHasFailed) {
 TEST_F(TFileSetCopyMoveTest, AnArchiveInItsOwnFolderTakesNotItselfIn) {
   for (int night = 0; night < 3; ++night) EXPECT_THAT(Process("overwritemode=owOverwrite", "src/archive"), EndsWith("ok"));
   EXPECT_EQ(Tree("src/archive"), "a.txt=a sub/ sub/ü b.txt=b");
+  std::filesystem::remove_all("src/sub");
+  EXPECT_THAT(
+      Run("action.fileset.define filesetname=S\n  fileset basedirectory=src\n    fileset.patternlist\n      fileset.pattern item=*\n"
+          "tmwfilesetcopymoveaction filesetname=S destinationfolder=src/archive/2 overwritemode=owOverwrite"),
+      testing::AllOf(testing::Not(HasSubstr("Skipping the folder")), EndsWith("ok")));
 }
 
 TEST_F(TFileSetCopyMoveTest, WhatACopyHasLeftOutIsNotDeletedBehindIt) {

@@ -4,6 +4,7 @@ namespace Brantex {
 
 bool TMwFileSetDeleteAction::DoFileSetOperation(IMwFileSet& fileSet) {
   if (!MayTakeAway(fileSet)) return false;
+  WarnOfLoop(*this, fileSet);
   FCount = 0;
   FPurged.clear();
   StartMessageGroup("Files deleted", TMessageGroupType::gtMessages);

@@ -731,6 +731,12 @@ TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {
       {"action.fileset.define", "What this action defines needs a name"},
       {"tcleandirectoryaction", "The directory to clean has not been set"},
       {"action.switch", "The value to compare has not been set"},
+      {"action.ftp.connect ftpconnectionname=C", "ftphost: Host has not been set"},
+      {"action.fileset.define filesetname=F\n  fileset name=F basedirectory=/\n    fileset.patternlist name=PATTERNLIST\n"
+       "      fileset.pattern recurse=true",
+       "A row has no pattern"},
+      {"action.target.execute actionlistid=Default\n  target.argvalues\n    target.argvalue variablename=P outvariablename=NOSUCH",
+       "outvariablename names no variable: \"NOSUCH\""},
   };
   std::string all;
   for (const auto& [action, problem] : cases) all += action + std::string("\n");

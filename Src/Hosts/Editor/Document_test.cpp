@@ -79,12 +79,14 @@ TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
 
 // Its settings may stand without "as." in a file written by hand.
 TEST_F(Documents, KeepOneLineForEachSettingOfAClass) {
-  WriteAll(Dir / "greet.pkg", R"(<mwactionpackage name="G"><action name="Greet" id="{Greet}" serialize-as="action.greet" type="DotNet" assembly="None"
+  WriteAll(Dir / "greet.pkg",
+           R"(<mwactionpackage name="G"><action name="Greet" id="{Greet}" serialize-as="action.greet" type="DotNet" assembly="None"
     progid="Greet" base="Standard Action"><properties><property name="Name"/></properties></action></mwactionpackage>)");
   CustomActionServices().LoadPackages(true, false, Dir / "greet.pkg");
   const std::string file = Dir / "a.cvp5";
-  WriteAll(file, "project\nbegin\n  target\n  begin\n    name = Default\n    rootaction\n    begin\n      action.greet\n      begin\n"
-                 "        name = Ann\n      end\n    end\n  end\nend\n");
+  WriteAll(file,
+           "project\nbegin\n  target\n  begin\n    name = Default\n    rootaction\n    begin\n      action.greet\n      begin\n"
+           "        name = Ann\n      end\n    end\n  end\nend\n");
   auto document = TDocument::Open(file);
   Supports<TMwBaseUserAction>(Action(*document, 0))->GetPropertyStore()->SetValue("Name", "Bob");
   document->Changed();

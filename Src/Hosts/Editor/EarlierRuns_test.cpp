@@ -86,6 +86,18 @@ TEST_F(EarlierRuns, PartsThatWereTriedDontCount) {
   Editor.Picture("part", *Part<QWidget>("EarlierRuns")->window());
 }
 
+TEST_F(EarlierRuns, LeadToTheStepsOfTheProject) {
+  Open();
+  Editor.Run();
+  Part<QTreeWidget>("Actions")->setCurrentItem(nullptr);
+  Editor.Choose("Earlier runs…");
+  auto* log = Part<QListView>("LogOfRun");
+  Until([&] { return log->currentIndex().data().toString().contains("returned code"); });  // its failure
+  Q_EMIT log->doubleClicked(log->currentIndex());
+  Until([&] { return Part<QTreeWidget>("Actions")->currentItem() != nullptr; });
+  EXPECT_EQ(Part<QTreeWidget>("Actions")->currentItem()->text(0), "Clean up");
+}
+
 TEST_F(EarlierRuns, TheLogOfOneIsShownInTheBrowser) {
   Open();
   Editor.Run();

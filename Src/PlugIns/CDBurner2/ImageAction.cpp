@@ -35,7 +35,7 @@ bool TMwCDImageAction::ChooseFiles(TInput& input) {
     if (FileSetName.empty()) return FailWith(*this, {"FileSet name not set"});
     TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
     if (!fileSet) return FailWith(*this, {"File set object not found: " + FileSetName});
-    HandOver(*this, *fileSet.Get());
+    HandOver(*this, FileSetName);
     input.BaseFolder = fileSet->GetExpandedBaseDirectory();
     input.Files = fileSet->GetFileList();
   } else {
@@ -141,7 +141,9 @@ bool TMwCDBurnCDAction::DoAction() {
   input.HasSessions = options.KeepsSessions;
   auto image = CreateMediaFileSystem(input);
   if (!image) return FailToCreate();
-  return Burn([&] { return UDFFS ? WriteThroughFile(*image, options) : Disc().Write(*image, options); });
+  const bool isBurnt = Burn([&] { return UDFFS ? WriteThroughFile(*image, options) : Disc().Write(*image, options); });
+  if (isBurnt && UseFileSet) NoteSent(*this, FileSetName);
+  return isBurnt;
 }
 
 bool TMwCDBurnCDAction::WriteThroughFile(TMediaFileSystem& image, const TDisc::TBurnOptions& options) {
@@ -209,6 +211,7 @@ bool TMwCDCreateISOAction::WriteFile(TMediaFileSystem& image, const TFileSpec& f
   } catch (const EOSError& e) {
     return FailWith(*this, {std::string("Unabled to create output ISO file : ") + e.what()});
   }
+  if (UseFileSet) NoteSent(*this, FileSetName);
   LogSuccess("ISO file writtten.");
   return true;
 }

@@ -130,7 +130,9 @@ bool TEmailAction::Execute() {
   }
   if (!LogInToPop()) return false;
   TMailSession session(FServer);
-  return Connect(session) && (FMode == 0 ? SendToAll(session, mail) : SendToEach(session, mail));
+  if (!Connect(session) || !(FMode == 0 ? SendToAll(session, mail) : SendToEach(session, mail))) return false;
+  for (const std::string& name : NamesIn(AttachmentsObject->GetText())) NoteSent(*this, name);
+  return true;
 }
 
 bool TEmailAction::Fail(const std::string& step, const std::exception& error) {
@@ -168,7 +170,7 @@ bool TEmailAction::ReadAttachments(TMail& mail) {
   for (const std::string& line : *AttachmentsObject) {
     TExpandedText names;
     if (!Expand("attachment", TContentText(line), names, MayBeEmpty)) return false;
-    HandOverFrom(*this, line);
+    for (const std::string& name : NamesIn(line)) HandOver(*this, name);
     for (const TFileSpec& file : SpecsOf(names)) {
       if (FileOps::IsFile(file.Path)) mail.Content.Attachments.push_back(file.Path);
       else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + file.Path});

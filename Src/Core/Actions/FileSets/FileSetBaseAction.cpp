@@ -63,17 +63,23 @@ void WarnOfLoop(TMwAction& action, const IMwFileSet& fileSet) {
                   own->GetExpandedBaseDirectory() + ", not of " + now + ". A FileSet Refresh before this action takes the files of now");
 }
 
-void HandOver(TMwAction& action, IMwFileSet& fileSet) {
-  WarnOfLoop(action, fileSet);
-  fileSet.NoteCopied(fileSet.GetFileList());
+void HandOver(TMwAction& action, const std::string& name) {
+  TAcquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), name, "FileSetObject");
+  if (!fileSet) return;
+  WarnOfLoop(action, *fileSet.Get());
+  fileSet->NoteCopied({});
 }
 
-void HandOverFrom(TMwAction& action, const std::string& text) {
+void NoteSent(TMwAction& action, const std::string& name) {
+  TAcquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), name, "FileSetObject");
+  if (fileSet) fileSet->NoteCopied(fileSet->GetFileList());
+}
+
+std::vector<std::string> NamesIn(const std::string& text) {
   static const TRegularExpression name(R"((?:%|\$\()(\w+))", {});
-  for (TMatch match = name.Match(text); match.Success(); match = match.NextMatch()) {
-    TAcquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), match.GroupValue(1), "FileSetObject");
-    if (fileSet) HandOver(action, *fileSet.Get());
-  }
+  std::vector<std::string> names;
+  for (TMatch match = name.Match(text); match.Success(); match = match.NextMatch()) names.push_back(match.GroupValue(1));
+  return names;
 }
 
 bool TFileSetBaseAction::Validate(TMwActionValidationError& error) { return Require(error, FileSetName, "FileSetName", kNoName); }

@@ -11,9 +11,10 @@ void KeepAsMeant(TMwAction& action, IMwFileSet& fileSet);                       
 std::string GetUnmeantChange(const TMwAction& action, const IMwFileSet& fileSet);  // what has changed, in words; else empty
 // The same for who takes the files elsewhere, but it only warns: a set that was defined outside of a loop may be meant to go to many places as it is.
 void WarnOfLoop(TMwAction& action, const IMwFileSet& fileSet);
-// For who sends the files elsewhere, all of them: warns, and tells the set.
-void HandOver(TMwAction& action, IMwFileSet& fileSet);
-void HandOverFrom(TMwAction& action, const std::string& text);  // the file sets in its expressions, as in %Docs%
+// For who sends all files of a set elsewhere: before it does, and when all have gone.
+void HandOver(TMwAction& action, const std::string& fileSet);
+void NoteSent(TMwAction& action, const std::string& fileSet);
+std::vector<std::string> NamesIn(const std::string& text);  // which may be those of file sets, as in %Docs%
 inline const std::string kWaysOfReadSet =
     "A loop has read the set anew: filesetrefreshbefore = false there leaves it as it was, a FileSet Refresh before this action takes the files of now";
 

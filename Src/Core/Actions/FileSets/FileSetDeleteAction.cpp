@@ -96,7 +96,7 @@ const TClass& TMwFileSetDeleteAction::Class() {
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
       .Published<&T::PurgeFolders>("PurgeFolders")
-          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, or a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay. Behind a copy or an upload of the set, so does all that it has left out")
+          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, or a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay. Behind a copy or an upload of the set, so does all that it has left out or failed to take")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

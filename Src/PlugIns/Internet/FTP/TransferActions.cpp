@@ -136,7 +136,7 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
   if (!Expand("File Set", FileSetName, name, MayBeEmpty) || name.empty()) throw Exception("FileSet Name not specified!");
   TAcquiredObject<IMwFileSet> set(GetProjectObjectService(), name, "FileSetObject");
   if (!set) throw Exception("Could not find File Set: " + name);
-  HandOver(*this, *set.Get());
+  HandOver(*this, name);
   const std::string base = JoinRemotePath(set->GetExpandedBaseDirectory(), "");
   TItems items;
   std::string skipped;
@@ -182,6 +182,7 @@ bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
                              [](const TItem& a, const TItem& b) { return std::tie(a.Order, a.Path) < std::tie(b.Order, b.Path); });
                    LogInfo("Total upload size will be " + SizeText(total));
                    Transfer(connection, Up, total, [&] { return Upload(connection, items, std::string(Text::Trim(remoteFile))), true; });
+                   if (!UseFileSpec && !IsAborted()) NoteSent(*this, Expand(FileSetName));
                  }) &&
          !IsAborted();
 }

@@ -160,11 +160,13 @@ bool TSFTPUploadFilesetAction::DoSFTPOperation(TSFTPConnectionObject& connection
   {
     TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
     if (!fileSet) return LogError("Could not find File Set: " + FileSetName), false;
-    HandOver(*this, *fileSet.Get());
+    HandOver(*this, FileSetName);
     base = fileSet->GetExpandedBaseDirectory();
     files = fileSet->GetFileList();
   }
-  return UploadFileList(connection, "Uploading files from FileSet: " + FileSetName, base, files, remote);
+  const bool isSent = UploadFileList(connection, "Uploading files from FileSet: " + FileSetName, base, files, remote);
+  if (isSent) NoteSent(*this, FileSetName);
+  return isSent;
 }
 
 bool TSFTPUploadFilesetAction::Validate(TMwActionValidationError& error) {

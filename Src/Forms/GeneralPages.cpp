@@ -417,10 +417,11 @@ std::vector<std::unique_ptr<TOptionPage>> PagesOf(TMwOptionsObject& options) {
 }
 
 std::shared_ptr<const TWords> WordsOf(TMwAction& action) {
-  static std::map<const TClass*, std::shared_ptr<const TWords>> known;
-  std::shared_ptr<const TWords>& words = known[&action.ClassType()];
-  const bool isDefined = dynamic_cast<TMwBaseUserAction*>(&action);  // by a package, as many others of its class
-  if (!words || isDefined) words = PagesOf(action)->Words(action);
+  using TType = std::pair<const TClass*, std::shared_ptr<const void>>;  // or what a package defines
+  static std::map<TType, std::shared_ptr<const TWords>> known;
+  const auto defined = dynamic_cast<TMwBaseUserAction*>(&action);
+  std::shared_ptr<const TWords>& words = known[{&action.ClassType(), defined ? defined->GetActionDef() : nullptr}];
+  if (!words) words = PagesOf(action)->Words(action);
   return words;
 }
 

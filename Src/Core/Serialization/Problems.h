@@ -88,10 +88,10 @@ bool IsByHand(TSerializableObject& object);
 // The properties of one block of a file. Of one that stands there twice only the last would count.
 class TSaidProperties {
  public:
-  void Add(std::string_view name, std::string_view value, const TProperty* property);  // the name must outlive the block
+  void Add(std::string_view name, std::string_view value, const TProperty* property);
 
  private:
-  std::vector<std::pair<std::string_view, size_t>> FSaid;  // with the hashes of their values
+  std::vector<std::pair<std::string, size_t>> FSaid;  // with the hashes of their values
 };
 
 // `text` is what the document was read from; without it only the line is known.

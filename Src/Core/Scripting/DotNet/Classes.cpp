@@ -147,9 +147,10 @@ class TClassObject : public TObject,
   bool OnSuccess(TContext& context, int result) override { return AskProgram("OnSuccess", context, {result}).ToBool(); }
   bool OnFailure(TContext& context, int result) override { return AskProgram("OnFailure", context, {result}).ToBool(); }
   void OnStdOut(TContext& context, const std::string& text) override {
-    if (FIsLive || !text.empty()) AskProgram("OnStdOut", context, {text});
+    if (FIsLive) TellLines("OnStdOut", context, text);
+    else if (!text.empty()) AskProgram("OnStdOut", context, {text});
   }
-  void OnStdErr(TContext& context, const std::string& text) override { AskProgram("OnStdErr", context, {text}); }
+  void OnStdErr(TContext& context, const std::string& text) override { TellLines("OnStdErr", context, text); }
 
   bool OnInitialiseIterator(TContext& context, const std::shared_ptr<TStrings>& items) override {
     return Ask(ICustomIteratorAction::kFace, "OnInitialiseIterator", &context, {items}).ToBool();
@@ -179,6 +180,12 @@ class TClassObject : public TObject,
   TMemberKind MemberKind(int) override { return TMemberKind::Method; }
 
  private:
+  // What a program has written at once comes as one text.
+  void TellLines(const char* method, TContext& context, const std::string& text) {
+    const std::vector<std::string> lines = Text::SplitLines(text);
+    for (const std::string& line : lines) AskProgram(method, context, {line});
+    if (lines.empty()) AskProgram(method, context, {text});
+  }
   TVariant AskProgram(const char* method, TContext& context, std::vector<TVariant> arguments = {}) {
     return Ask(ICustomExecuteAction::kFace, method, &context, std::move(arguments));
   }

@@ -85,9 +85,10 @@ TEST_F(TDotNetClassesTest, AClassKeepsItsStateForTheNextPassAndSaysWhatIsWrong) 
         return false;
       })"),
         "Work", "Words.dll");
-  Load(Action("Greet", kName));
-  EXPECT_THAT(Run("variable name=I\naction.forloop fromvalue=1 tovalue=2 mwvariable=I\n action.greet name=Ann\naction.greet as.name=Bob"),
-              AllOf(HasSubstr("> Greet\n? Hello, Ann1\n"), HasSubstr("> Greet\n? Hello, Ann2\n"), EndsWith("> Greet\n? Hello, Bob1\nok")));
+  Load(Action("Greet", std::string(kName) + "<property name=\"Tone\"/>"));
+  EXPECT_THAT(
+      Run("variable name=I\naction.forloop fromvalue=1 tovalue=2 mwvariable=I\n action.greet name=Ann tone=kind\naction.greet as.name=Bob"),
+      AllOf(HasSubstr("> Greet\n? Hello, Ann1\n"), HasSubstr("> Greet\n? Hello, Ann2\n"), EndsWith("> Greet\n? Hello, Bob1\nok")));
   EXPECT_EQ(Run("action.greet"), "> Greet\n! Name: Who is greeted?\nfailed");
   EXPECT_EQ(Problems(), "Name: Who is greeted?");
 }
@@ -156,7 +157,7 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
         public string GetExecutablePath(ICustomActionExecuteContext context) { return "sh"; }
         public string GetStartDir(ICustomActionExecuteContext context) { return "/usr"; }
         public bool GetCommandLine(ICustomActionExecuteContext context, ICommandLineBuilder line) {
-          line.AddArgument("-c", "pwd; echo $0; echo wrong >&2; exit 3");
+          line.AddArgument("-c", "pwd; echo $0; echo; echo last; echo wrong >&2; exit 3");
           line.AddArgument("one argument");
           return true;
         }
@@ -188,8 +189,9 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
        Action("Called", "</properties><events><event name=\"OnDone\"/></events><properties>") +
        Action("Loop", R"(<property name="Variable"/><property name="FailIfNoIterations" type="boolean"/>)", "Iterator Action"));
   EXPECT_EQ(Run("action.choice name=yes\n action.called\naction.choice\n action.called"), "> Choice\n> Called\n> Choice\nok");
-  EXPECT_EQ(Run("action.program"), "> Program\nwrong\nout /usr|one argument\nok");
-  EXPECT_THAT(Run("action.program name=live"), AllOf(HasSubstr("out /usr\nout one argument\n"), HasSubstr("err wrong\n"), EndsWith("ok")));
+  EXPECT_EQ(Run("action.program"), "> Program\nwrong\nout /usr|one argument||last\nok");
+  EXPECT_THAT(Run("action.program name=live"),
+              AllOf(HasSubstr("out /usr\nout one argument\nout \nout last\n"), HasSubstr("err wrong\n"), EndsWith("ok")));
   EXPECT_THAT(Run("variable name=I\naction.loop variable=I\n action.group description=%I%"),
               AllOf(HasSubstr("> x1\n"), HasSubstr("> y2\n"), EndsWith("ok")));
   EXPECT_EQ(
@@ -238,8 +240,8 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
 }
 
 TEST_F(TDotNetClassesTest, SecretsReachAClassAndNobodyElse) {
-  Build(Class("Login",
-              "Console.Write(context.Properties[\"Token\"]); throw new Exception(\"not with \" + context.Properties[\"Token\"]);", R"(
+  Build(Class("Login", "Console.Write(context.Properties[\"Token\"]); throw new Exception(\"not with \" + context.Properties[\"Token\"]);",
+              R"(
         public override bool Validate(ICustomActionValidateContext context) {
           if ((string)context.Properties["Token"] == "opensesame") return true;
           context.AddError("Token", "not " + context.Properties["Token"]);

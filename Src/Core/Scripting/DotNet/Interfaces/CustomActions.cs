@@ -90,7 +90,7 @@ namespace Corvane.CustomActions {
     dynamic ActionInfo { get; }
     /// <summary>The property sets of the project by name or number: PropertySets.Item("Server").</summary>
     dynamic PropertySets { get; }
-    /// <summary>All shared objects of the project, in the same way.</summary>
+    /// <summary>The property sets and the file sets of the project, in the same way.</summary>
     dynamic ProjectObjects { get; }
     /// <summary>The file sets of the project, in the same way; foreach gives the files of one.</summary>
     dynamic FileSets { get; }

@@ -9,8 +9,8 @@ namespace Brantex {
 // Of the project or of an action group.
 class TVariableForm : public TForm {
  public:
-  TVariableForm(const PVariableNameSpace& names, const PVariable& variable,
-                const std::optional<std::string>& kept = {});  // for the next run
+  // `kept`: the value that the last run has left for the next one.
+  TVariableForm(const PVariableNameSpace& names, const PVariable& variable, const std::optional<std::string>& kept = {});
   TProblem Validate() override;
   void Store();
   bool TakesExpressions(const TControl& control) override { return control.Name == "edtValue"; }

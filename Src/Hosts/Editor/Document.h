@@ -28,8 +28,8 @@ class TDocument {
   // What the next run begins with as the last one has kept it, by the names of the variables.
   using TKeptValues = std::map<std::string, std::string, Text::LessNoCase>;
   TKeptValues KeptValues() const;
-  void Keep(const std::string& name,
-            const std::string& value);  // at once, for all runs of the file; raises when the variable can't take it
+  // At once, for all runs of the file. Raises when the variable can't take it.
+  void Keep(const std::string& name, const std::string& value);
 
   const std::string& FileName() const { return FFileName; }
   bool IsModified() const { return FText != FSavedText; }

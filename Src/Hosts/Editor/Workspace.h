@@ -17,7 +17,7 @@ class TRoom : public QObject {
   virtual void ShowProject() {}    // all of its objects may be new
   virtual void ShowChange() {}     // something in it has changed
   virtual void ShowChosen() {}     // another action is chosen
-  virtual void ShowVariables() {}  // there are others, or a halted run has other values
+  virtual void ShowVariables() {}  // there are others, or a run has or has kept other values
   // Each asks what it has to ask before a run begins, and before what was written in a dialog changes the project.
   virtual bool MayRun() { return true; }
   virtual bool MayChange() { return true; }

@@ -8,6 +8,7 @@
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Utils/Registry.h"
 #include "Core/Utils/RegularExpressions.h"
+#include "Core/Variables/Variable.h"
 #include "Forms/UIFunctions.h"
 #include "Platform/Strings.h"
 
@@ -297,6 +298,9 @@ const TControl* TPage::FieldOf(std::string_view property) const {
 TWords::TWords(const TClass& type, const std::vector<const TPage*>& pages) {
   const TEnumInfo& types = EnumInfoOf<TVariableType>();
   for (size_t i = 0; i < kVariableTypes.size(); ++i) FWords[types.Members[i]] = kVariableTypes[i];
+  for (const TProperty* property : TVariable::Class().Properties()) {
+    if (!property->Caption.empty()) FWords[Text::Lower(property->Name)] = property->Caption;
+  }
   for (const TProperty* property : type.Properties()) {
     const std::string name = Readable(property->Name);
     const bool isWord = name.find(' ') == name.npos;  // as people write it, too: it means the setting only before its value

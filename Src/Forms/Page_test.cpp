@@ -49,6 +49,7 @@ TEST(Pages, SpeakOfSettingsAsTheyShowThem) {
   EXPECT_EQ(page.InWords("separatortype is not spOther: see fileset.pattern, separatortypes and a btDateTime"),
             "\"Separator type\" is not \"Another text\": see fileset.pattern, separatortypes and a \"Date and time\"");
   EXPECT_EQ(page.InWords("needs usedefaultseparator = true"), "needs \"Use default separator\"");
+  EXPECT_EQ(page.InWords("give it makeenv = true"), "give it \"Programs get it as an environment variable\"");
   TPagesTest copy("TCopyFilesAction");
   EXPECT_EQ(WordsOf(*copy.Action)->In("use force: force = true makes it, recurse = false doesn't"),
             "use force: \"Force directories\" makes it, \"Recurse\" off doesn't");

@@ -48,6 +48,7 @@ std::string Written(TVariableType type, const std::string& format) {
 
 TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& variable, const std::optional<std::string>& kept)
     : TForm("Variable"), FNames(names), FVariable(variable) {
+  const auto caption = [](const char* property) { return std::string(TVariable::Class().FindProperty(property)->Caption); };
   Edit("edtName", "Name", "Name");
   DropDown("cboType", "Type", "VariableType").WithItems(kVariableTypes);
   const char* value = kept ? "First value" : "Value";
@@ -59,9 +60,9 @@ TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& v
   Edit("edtFormat", "Format", "FormatString").WithUnit(" ");
   Edit("edtComment", "Comment", "Comment");
   Check("chkPath", "It is a path: \"..\" and \".\" in it are resolved", "CanonicalizePath").WithHint("/srv/app/../data becomes /srv/data");
-  Check("chkPersistent", "Keep its value for the next run", "IsPersistent");
-  Check("chkMacro", "Evaluate its value each time that it is read", "IsMacro");
-  Check("chkEnvironment", "Programs get it as an environment variable", "MakeEnv");
+  Check("chkPersistent", caption("IsPersistent"), "IsPersistent");
+  Check("chkMacro", caption("IsMacro"), "IsMacro");
+  Check("chkEnvironment", caption("MakeEnv"), "MakeEnv");
   FHasKept = kept.has_value();
   Read(dynamic_cast<TObject&>(*variable));
 }

@@ -204,6 +204,7 @@ class TClassObject : public TObject,
       }
     }
     call.Instance = FNumber;
+    call.LogOutput = [this](const std::string& text) { FAction.LogUnseen(text); };
     if (const auto running = FAction.GetActionContext()) call.Stop = running->GetStopToken();
     else call.Limit = kDesignTime;
     try {

@@ -217,21 +217,46 @@ TEST_F(TDotNetClassesTest, AClassHearsWhatHappensToItsAction) {
   EXPECT_EQ(ReadAll(notes), "loaded\nchanged\nA=B\ngone\n");
 }
 
+TEST_F(TDotNetClassesTest, WhatClassesAndTheirProgramsPrintIsInTheLog) {
+  Build(Class("Starts", R"(
+      Process.Start(new ProcessStartInfo("sh", "-c 'echo program; echo wrong >&2'") { UseShellExecute = false }).WaitForExit();
+      context.SendLogMessage("done");)",
+              "public string Called(string text) { Console.WriteLine(text); return text; }") +
+        Class("Threads", R"(
+      string name = (string)context.Properties["Name"];
+      together.SignalAndWait();
+      var thread = new Thread(() => Console.WriteLine(name));
+      thread.Start();
+      thread.Join();
+      together.SignalAndWait();)",
+              "static readonly Barrier together = new Barrier(2);") +
+        Class("Ends", "Process.GetCurrentProcess().Kill(); Thread.Sleep(10000);"));
+  Load(Action("Starts") + Action("Threads", kName) + Action("Ends"));
+  EXPECT_EQ(
+      Run("action.starts\n action.script name=AfterAction scriptlanguage=JavaScript script=\"Action.InvokeAssemblyMethod('Called', 'called')\"\n"
+          "action.ends"),
+      "> Starts\ndone\nprogram\r\nwrong\ncalled\n> Ends\n! Error executing Action : Mono, in which the class works, has ended\nfailed");
+  const std::string log = Run("action.group.parallel\n action.group\n  action.threads name=A\n action.group\n  action.threads name=B");
+  EXPECT_THAT(log, AllOf(HasSubstr("\nA\n"), HasSubstr("\nB\n"), EndsWith("ok")));
+}
+
 TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
   Build(Class("Fails", "throw new InvalidOperationException(\"no more\", new Exception(\"it is empty\"));") +
         Class("Ends", "new Thread(() => { throw new Exception(\"alone\"); }).Start(); Thread.Sleep(10000);") +
-        Class("Works", "context.SendLogMessage(\"works\");") + "public class Nothing {}");
-  Load(Action("Fails") + Action("Ends") + Action("Works") + Action("Nothing") + Action("Missing") +
+        Class("Works", "context.SendLogMessage(\"works\");") + Class("Asks", "context.ExpandExpression(\"%NONE%\");") +
+        "public class Nothing {}");
+  Load(Action("Fails") + Action("Asks") + Action("Ends") + Action("Works") + Action("Nothing") + Action("Missing") +
        Action("Gone", {}, "Standard Action", "Gone"));
   EXPECT_THAT(Run("action.fails"),
               AllOf(HasSubstr("! Error executing Action : System.InvalidOperationException: no more\r\nSystem.Exception: it is empty\n"),
                     HasSubstr("! Source     : Work\n! StackTrace : at Fails.Do ("), Not(HasSubstr("Corvane.Host"))));
+  EXPECT_THAT(Run("action.asks"), HasSubstr("! StackTrace : at Asks.Do ("));
   EXPECT_THAT(Run("action.ends ignorefailure=true\naction.works"),  // in a new program
               AllOf(HasSubstr("Mono, in which the class works, has ended: System.Exception: alone"), EndsWith("> Works\nworks\nok")));
   const struct {
     const char *Action, *Text;
   } cases[] = {{"nothing", "Action does not implement the IMwCustomAction interface"},
-               {"missing", "The assembly Work has no class Missing. It has Fails, Ends, Works, Nothing"},
+               {"missing", "The assembly Work has no class Missing. It has Fails, Ends, Works, Asks, Nothing"},
                {"gone", "Failed to load Assembly Gone: there is no Gone.dll in "}};
   for (const auto& each : cases) {
     EXPECT_THAT(Run(std::string("action.") + each.Action), HasSubstr(each.Text));

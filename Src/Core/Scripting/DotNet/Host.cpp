@@ -232,6 +232,7 @@ TVariant THost::Call(TCall& call) {
     std::lock_guard lock(FLock);
     if (!HasEnded()) FIdle.push_back(std::move(channel));
   });
+  TFinally logOutput([&] { LogOutput(call); });
   return channel->Call(call);
 }
 
@@ -281,11 +282,11 @@ THost::~THost() {
 void THost::Watch(std::promise<void>& started, TFileHandle orders) {
   SetThreadName(".NET classes");
   std::optional<TChild> program;
-  TFileHandle output;
   try {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
-    output = TFileHandle(ends[0]);
+    FOutput = TFileHandle(ends[0]);
+    fcntl(ends[0], F_SETFL, O_NONBLOCK);
     const TFileHandle input = std::move(orders), theirs(ends[1]);
     TStartInfo info{.Arguments = {"mono", "--debug", TPathUtils::GetAppPath() + "Corvane.Host.exe"},
                     .Environment = Environment::Given(),
@@ -306,26 +307,36 @@ void THost::Watch(std::promise<void>& started, TFileHandle orders) {
   int patience = kForever;
   while (!program->HasEnded()) {
     const int mustEnd = patience == kForever ? FMustEnd.Handle() : -1;
-    pollfd files[] = {{program->Handle(), POLLIN, 0}, {output.Get(), POLLIN, 0}, {mustEnd, POLLIN, 0}, {FMustKill.Handle(), POLLIN, 0}};
+    pollfd files[] = {{program->Handle(), POLLIN, 0}, {FOutput.Get(), POLLIN, 0}, {mustEnd, POLLIN, 0}, {FMustKill.Handle(), POLLIN, 0}};
     if (poll(files, std::size(files), patience) == 0 || files[3].revents) break;
     if (files[2].revents) patience = kAbortTime;
-    if (files[1].revents) ReadOutput(output.Get());
+    if (files[1].revents) ReadOutput();
   }
   program->Kill();  // also what its classes have started
   pollfd end{program->Handle(), POLLIN, 0};
   poll(&end, 1, kAbortTime);
   program->ExitCode();
-  for (pollfd rest{output.Get(), POLLIN, 0}; poll(&rest, 1, 0) > 0 && rest.revents & POLLIN;) ReadOutput(output.Get());
+  ReadOutput();
   FHasEnded.Set();
 }
 
-void THost::ReadOutput(int output) {
-  constexpr size_t kEnough = 16000;
-  char part[4096];
-  const ssize_t size = read(output, part, sizeof part);
+void THost::ReadOutput() {
+  constexpr size_t kEnough = 1 << 20;
+  char part[65536];  // a pipe holds no more
   std::lock_guard lock(FLock);
-  if (size > 0) FSaid.append(part, size_t(size));
+  if (const ssize_t size = read(FOutput.Get(), part, sizeof part); size > 0) FSaid.append(part, size_t(size));
   if (FSaid.size() > kEnough) FSaid.erase(0, FSaid.size() - kEnough);
+}
+
+// Which of several classes that work at the same time has started a program nobody knows: the first one that ends has its lines.
+void THost::LogOutput(const TCall& call) {
+  if (!call.LogOutput) return;
+  ReadOutput();
+  std::unique_lock lock(FLock);
+  if (FSaid.empty() || HasEnded()) return;  // of a crash only the reason is told
+  const std::string said = std::exchange(FSaid, {});
+  lock.unlock();
+  call.LogOutput(Text::Join(Text::SplitLines(said), "\r\n"));
 }
 
 std::string THost::WhyEnded() {

@@ -21,6 +21,7 @@ struct TCall {
   bool MayEndByForce = true;
   int Number = 0;                // of NextNumber, if somebody else must know it
   std::vector<bool> Flags = {};  // what it leaves in those of the arguments that are Booleans
+  std::function<void(const std::string& text)> LogOutput = {};
 };
 
 // The program in which the classes of assemblies work. There is no .NET inside of ours: it would take signals and the ends of programs for itself, and
@@ -45,15 +46,17 @@ class THost {
   std::unique_ptr<TChannel> NewChannel();
   void Order(char letter, int number, int handle = -1);
   void Watch(std::promise<void>& started, TFileHandle orders);
-  void ReadOutput(int output);
+  void ReadOutput();
+  void LogOutput(const TCall& call);
   std::string WhyEnded();
 
   TFileHandle FOrders;
   std::atomic<int> FLastCall = 0;
   TEvent FMustEnd{TEvent::ManualReset}, FMustKill{TEvent::ManualReset}, FHasEnded{TEvent::ManualReset};
-  std::mutex FLock;  // guards the next two
+  std::mutex FLock;  // guards the next three
   std::vector<std::unique_ptr<TChannel>> FIdle;
-  std::string FSaid;  // the last that it has printed
+  TFileHandle FOutput;
+  std::string FSaid;  // what was written past the classes: by programs that they have started, or of a crash
   std::jthread FWatch;
 };
 

@@ -4,6 +4,7 @@ using System.IO;
 using System.Linq;
 using System.Reflection;
 using System.Runtime.InteropServices;
+using System.Text;
 using System.Threading;
 
 namespace Corvane.Host {
@@ -19,7 +20,7 @@ namespace Corvane.Host {
       public bool MustAbort;
     }
 
-    [ThreadStatic] static Channel current;
+    static readonly AsyncLocal<Channel> current = new AsyncLocal<Channel>();  // also of the threads that a class starts
     static readonly List<Channel> all = new List<Channel>();
 
     readonly Wire wire;
@@ -37,7 +38,7 @@ namespace Corvane.Host {
     }
 
     void Serve() {
-      current = this;
+      current.Value = this;
       Native.unshare(Native.CloneFiles);  // parallel branches have a current folder each
       for (Message message; (message = wire.Receive()) != null;) {
         lock (turn) outermost = message.Number;
@@ -187,14 +188,20 @@ namespace Corvane.Host {
       }
     }
 
-    // What a class prints belongs to its action. A thread that the class has started is known only where no other one works.
+    // What a class prints belongs to its action. Where nobody knows that, the call that ends next has it.
     internal static void Print(string line, CustomActions.Status status) {
       Channel[] atWork = All().Where(c => c.outermost != 0).ToArray();
-      Channel channel = current != null && current.outermost != 0 ? current : atWork.Length == 1 ? atWork[0] : null;
-      if (channel == null) return;
-      CustomActions.ICustomActionContext context;
-      lock (channel.calls) context = channel.calls.Count == 0 ? null : channel.calls.Peek().Context as CustomActions.ICustomActionContext;
-      if (context != null) context.SendLogMessage(line, status);
+      Channel channel = atWork.Contains(current.Value) ? current.Value : atWork.Length == 1 ? atWork[0] : null;
+      CustomActions.ICustomActionContext context = null;
+      if (channel != null) {
+        lock (channel.calls) context = channel.calls.Count == 0 ? null : channel.calls.Peek().Context as CustomActions.ICustomActionContext;
+      }
+      if (context != null) {
+        context.SendLogMessage(line, status);
+      } else {
+        byte[] bytes = Encoding.UTF8.GetBytes(line + "\n");
+        Native.write(1, bytes, (IntPtr)bytes.Length);
+      }
     }
   }
 
@@ -239,6 +246,7 @@ namespace Corvane.Host {
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr send(int handle, ref byte data, IntPtr size, int flags);
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr recv(int handle, ref byte data, IntPtr size, int flags);
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr recvmsg(int handle, ref MessageHeader message, int flags);
+    [DllImport(Library)] internal static extern IntPtr write(int handle, byte[] data, IntPtr size);
     [DllImport(Library)] internal static extern int close(int handle);
     [DllImport(Library)] internal static extern int dup2(int handle, int other);
     [DllImport(Library)] internal static extern int fcntl(int handle, int command, int argument);

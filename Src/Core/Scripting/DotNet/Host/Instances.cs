@@ -149,9 +149,9 @@ namespace Corvane.Host {
       return failure;
     }
 
-    // Without the calls that led from here to the class, and the places in the code of the machine.
+    // Without the calls in this program, and the places in the code of the machine.
     static string Readable(string trace) {
-      var lines = trace.Split('\n').TakeWhile(line => !line.Contains("System.Reflection.RuntimeMethodInfo") && !line.Contains("Corvane.Host."));
+      var lines = trace.Split('\n').TakeWhile(line => !line.Contains("System.Reflection.RuntimeMethodInfo")).Where(line => !line.Contains("Corvane.Host."));
       return string.Join("\r\n", lines.Select(line => Regex.Replace(line, @" \[0x[0-9a-f]+\]( in <[0-9a-f]+>:0)?", "").Trim()));
     }
   }

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/ActionScript.h"
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/OutputMonitor.h"
@@ -255,21 +256,31 @@ TRows DescribeCustomProperties(const std::vector<PropertyDefinition>& properties
   return rows;
 }
 
+// Those of its own with all that they get; the others are told once, with what scripts find.
 void AddScripts(THelp& help, TMwAction& action) {
   if (!action.GetCanHaveScripts() || !action.GetScriptCount()) return;
-  std::string events;
+  std::vector<std::string> common;
+  TRows own;
   for (int i = 0; i < action.GetScriptCount(); ++i) {
-    TScriptParams& parameters = action.GetScript(i)->GetParams();
-    std::string names;
-    for (int p = 0; p < parameters.GetCount(); ++p) names += (p ? ", " : "") + parameters.GetParam(p)->Name;
-    events += (i ? ", " : "") + action.GetScript(i)->GetName() + (names.empty() ? "" : "(" + names + ")");
+    TBuildScript& script = *action.GetScript(i);
+    const bool isCommon = Text::Same(script.GetName(), "Condition") || TMwAction::Class().FindEvent(script.GetName());
+    if (isCommon) {
+      common.push_back(script.GetName());
+      continue;
+    }
+    own.emplace_back(script.GetName(), HelpOfEvent(action, script.GetName()));
+    for (int p = 0; p < script.GetParams().GetCount(); ++p) {
+      const std::string& name = script.GetParams().GetParam(p)->Name;
+      if (name != "Action") own.emplace_back("  " + name, script.HelpOfParam(name));
+    }
   }
-  help.push_back({THelpPart::Heading, "Scripts, each an action.script with the name of its event; what they get stands behind it:"});
-  help.push_back({THelpPart::Rows, {}, {{"", events}}});
+  help.push_back({THelpPart::Heading, "Scripts, each an action.script with the name of its event:"});
+  if (!own.empty()) help.push_back({THelpPart::Rows, {}, std::move(own)});
   if (IsLoop(action))
     help.push_back({THelpPart::Text, "Condition and BeforeAction are asked before each pass, on a group around the loop only once."});
-  if (action.GetScriptByName("AfterAction"))
-    help.push_back({THelpPart::Text, "AfterAction fails the action by Continue = false, and by nothing else."});
+  const bool hasEnd = action.GetScriptByName("AfterAction") != nullptr;
+  help.push_back({THelpPart::Text, Text::Join(common, ", ") + ": corvane actions scripts tells what they get." +
+                                       (hasEnd ? "\nAfterAction fails the action by Continue = false, and by nothing else." : "")});
 }
 
 // ---- What else there is ----------------------------------------------------------------------------------------------------------------
@@ -393,6 +404,20 @@ TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {
 }
 
 }  // namespace
+
+std::string HelpOfEvent(TMwAction& action, std::string_view event) {
+  const auto* custom = dynamic_cast<const TMwBaseUserAction*>(&action);
+  const auto definition = custom ? custom->GetActionDef() : nullptr;
+  for (const TMwUserActionEventDef& own : definition ? definition->Events : std::vector<TMwUserActionEventDef>()) {
+    if (Text::Same(own.Name, event)) return own.EventDescription;
+  }
+  const auto script = action.GetScriptByName(event);
+  const std::string help(script ? script->GetHelp() : "");
+  const bool isBeforeChildren =
+      Text::Same(event, "AfterAction") && action.HoldsActions() && action.GetActionType() != TMwActionType::atAsyncAction;
+  if (Text::Same(event, "BeforeAction") && IsLoop(action)) return help + " In a loop it runs before each pass.";
+  return help + (isBeforeChildren ? " It runs before the actions in this one, in a loop at each pass." : "");
+}
 
 std::string SummaryOf(const TMwActionTypeData& type) {
   const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);

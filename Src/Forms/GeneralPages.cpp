@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Core/Actions/Custom/BaseUserAction.h"
-#include "Core/Actions/EventHelp.h"
+#include "Core/Help.h"
 #include "Core/Actions/ExecuteBaseAction.h"
 #include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/ObjectDefineAction.h"

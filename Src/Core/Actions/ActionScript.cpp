@@ -30,6 +30,22 @@ TVariant TScriptParams::GetValue(std::string_view name) {
   return param ? param->ParamValue : TVariant();
 }
 
+void TBuildScript::AddParams() {
+  FParams.Clear();
+  FParams.AddNamedParam("Action", TScriptParamType::ptConst);
+  for (const auto& [name, help, type, isChanged] : FEvent->Parameters)
+    FParams.AddNamedParam(std::string(name), isChanged ? TScriptParamType::ptVar : TScriptParamType::ptConst, std::string(type));
+}
+
+std::string_view TBuildScript::HelpOfParam(std::string_view name) const {
+  if (Text::Same(name, "Action"))
+    return "The action that the script belongs to: it writes to the log, and its settings can be read and changed";
+  for (const TScriptEvent::TParameter& parameter : FEvent ? FEvent->Parameters : std::vector<TScriptEvent::TParameter>()) {
+    if (Text::Same(parameter.Name, name)) return parameter.Help;
+  }
+  return {};
+}
+
 const std::string& TBuildScript::GetObjectID() const {
   static std::mutex lock;
   std::lock_guard guard(lock);

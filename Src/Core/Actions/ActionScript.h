@@ -59,19 +59,24 @@ class TBuildScript : public TSerializableObject {
   std::string GetBreakPointsStore() const;
   void SetBreakPointsStore(const std::string& value);
   TScriptParams& GetParams() {
-    if (FDeclareParams) std::exchange(FDeclareParams, nullptr)(*this);
+    if (!std::exchange(FHasParams, true)) AddParams();
     return FParams;
   }
-  // Puts off the parameters until somebody asks for them: most scripts of a project are blank.
-  void DeclareParams(void (*declare)(TBuildScript&)) { FDeclareParams = declare; }
+  // For which it is written. Its parameters are made for the first who asks for them: most scripts of a project are blank.
+  void SetEvent(const TScriptEvent& value) { FEvent = &value, FHasParams = false; }
+  std::string_view GetHelp() const { return FEvent ? FEvent->Help : std::string_view(); }
+  std::string_view HelpOfParam(std::string_view name) const;  // empty for an unknown one
 
  private:
+  void AddParams();
+
   std::string FScript;
   std::string FScriptLanguage = "JavaScript";
   std::string FName;
   std::vector<int> FBreakPoints;
   TScriptParams FParams;
-  void (*FDeclareParams)(TBuildScript&) = nullptr;
+  const TScriptEvent* FEvent = nullptr;
+  bool FHasParams = true;
 };
 
 // A text whose functions a script may use: "Project Global Script", "Action CommonScript", ...

@@ -1101,7 +1101,18 @@ const TClass& TMwAction::Class() {
           "them")
       .Method<&TMwAction::SendMetricString>("SendStringMetric(category, name, text, single): For hosts that collect facts of runs; the log does not have them")
       .Method<&TMwAction::EncryptString>("EncryptString(text): The text as the project's file holds its secrets")
-      .Method<&TMwAction::DecryptString>("DecryptString(text): What EncryptString has made a secret of");
+      .Method<&TMwAction::DecryptString>("DecryptString(text): What EncryptString has made a secret of")
+      .Event("BeforeAction", "Runs before the action. SkipAction = true skips it, with all that lies in it.")
+          .Changes("SkipAction", "True skips the action, with all that lies in it", "Boolean")
+      .Event("AfterAction", "Runs behind the action, also after a failure. Only Continue decides how it ends: false fails it, true lets the run go on "
+                            "after a failure. ActionResult says how it went; to change it fails nothing.")
+          .Changes("ActionResult", "Whether the action has succeeded. To change it fails nothing: Continue does", "Boolean")
+          .Changes("Continue", "False fails the action; true lets the run go on after a failure", "Boolean")
+      .Event("OnStatusMessage", "Runs for each line that the action logs. StatusMessage.MessageText is the line, which it may change.")
+          .Gets("StatusMessage", "The line on its way to the log, which gets what the script changes in it", "TActionStatusMessageScriptImpl")
+      .Event("OnRetry", "Runs after a failure, before each of the further tries that the page \"Runtime\" allows. AllowRetry = false gives up.")
+          .Gets("CurrentRetry", "The number of the further try that would follow, from 1")
+          .Changes("AllowRetry", "False gives up: the action has failed", "Boolean");
   return info;
 }
 

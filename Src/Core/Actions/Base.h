@@ -149,7 +149,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   PAction GetPrevSibling() const;
   PAction GetActionByOriginalID(const std::string& originalID) const;
   PAction CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs);
-  void Inject(const PAction& value);  // mirrors this action's status and run count
+  void Inject(const PAction& value);                      // mirrors this action's status and run count
   bool GetRunsForChild() const { return FRunsForChild; }  // a lock around what was chosen: that runs with it or not at all
   void SetRunsForChild(bool value) { FRunsForChild = value; }
 
@@ -243,7 +243,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void AddActionScripts();
   std::shared_ptr<TBuildScript> AddScript(const std::string& name);
   void AddChildScript(const std::shared_ptr<TBuildScript>& script);
-  virtual void InitialiseScriptParams(TBuildScript& script) {}  // declares the parameters of an action's own scripts
+  virtual void InitialiseScriptParams(TBuildScript& script) {}  // declares the parameters of scripts that are no events of the class
   std::shared_ptr<TBuildScript> GetScript(int index) const;
   std::shared_ptr<TBuildScript> GetScriptByName(std::string_view name) const;  // null when absent
   std::shared_ptr<TBuildScript> GetScriptToRun(std::string_view name) const;   // null when absent or blank
@@ -374,7 +374,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void Sleep(uint32_t milliseconds);  // ends early on a stop or a terminate
   // Set by Terminate; exists while the action executes. A program-running action polls it beside its child.
   std::shared_ptr<TEvent> GetRunEvent();
-  void DeclareStandardParams(TBuildScript& script, bool typed);
+  void DeclareParams(TBuildScript& script);
   virtual void LogCustomProperties() {}  // for those that no class table has, with LogProperty
   void LogProperty(const std::string& name, const std::string& value, bool isSecret);
   void HideEncryptedProperties();
@@ -420,7 +420,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string ClassMemberActionID() const { return FId; }
   const std::string& OriginalID() const { return FOriginalActionID.empty() ? FId : FOriginalActionID.Get(); }
   TActionRun& Run() const;
-  void SleepFromScript(int milliseconds) { Sleep(uint32_t(std::max(milliseconds, 0))); }
+  void SleepFromScript(int64_t milliseconds) { Sleep(uint32_t(std::clamp<int64_t>(milliseconds, 0, INT32_MAX))); }
 
   std::string FDescription;
   TRareText FOriginalActionID;  // when it differs from the present one

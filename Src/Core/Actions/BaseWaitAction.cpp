@@ -4,18 +4,7 @@ namespace Brantex {
 
 void TBaseWaitAction::Init() {
   TMwAction::Init();
-  for (const char* name : {"OnSucceeded", "OnTimedOut"}) InitialiseScriptParams(*AddScript(name));
   SetCanTerminate(true);
-}
-
-void TBaseWaitAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  bool timedOut = Text::Same(script.GetName(), "OnTimedOut");
-  if (!timedOut && !Text::Same(script.GetName(), "OnSucceeded")) return;
-  script.GetParams().Clear();
-  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
-  script.GetParams().AddNamedParam("Seconds", TScriptParamType::ptConst);
-  if (timedOut) script.GetParams().AddNamedParam("Fail", TScriptParamType::ptVar);  // GaveUp says when it is no Boolean
 }
 
 void TBaseWaitAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
@@ -134,7 +123,12 @@ const TClass& TBaseWaitAction::Class() {
           .Help("Whether the waiting has a limit; otherwise it may last for ever")
       .Published<&TBaseWaitAction::Timeout>("Timeout").Default(90).Help("The limit in seconds")
       .Published<&TBaseWaitAction::FailIfTimedOut>("FailIfTimedOut").Default(true)
-          .Help("Whether it fails when the time is over; otherwise the run goes on without the children");
+          .Help("Whether it fails when the time is over; otherwise the run goes on without the children")
+      .Event("OnSucceeded", "Runs when what the action waited for has come, after so many Seconds.")
+          .Gets("Seconds", "How long the action has waited")
+      .Event("OnTimedOut", "Runs when the action has waited long enough. Fail = true fails it, false goes on without its actions.")
+          .Gets("Seconds", "How long the action has waited")
+          .Changes("Fail", "True fails the action, false goes on without the actions in it. Nothing else may stand here, no 0 or 1 either");
   return info;
 }
 

@@ -14,7 +14,6 @@ class TBaseWaitAction : public TMwAction {
   CORVANE_CLASS(TBaseWaitAction)
   void Init() override;
   bool Execute() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   bool GetTimedOut() override { return FTimedOut; }
 

@@ -24,19 +24,8 @@ void TMwExecuteAbstractAction::Loaded() {
 }
 
 void TMwExecuteAbstractAction::AddActionScripts() {
-  for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult", "AfterAction", "OnStatusMessage", "OnRetry"}) {
-    auto script = AddScript(name);
-    if (Text::Same(name, "OnInterpretResult")) InitialiseScriptParams(*script);
-    else if (!Text::Same(name, "Condition")) DeclareStandardParams(*script, false);
-  }
-}
-
-void TMwExecuteAbstractAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwMultiExecAction::InitialiseScriptParams(script);
-  if (!Text::Same(script.GetName(), "OnInterpretResult")) return;
-  script.GetParams().Clear();
-  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
-  script.GetParams().AddNamedParam("ActionResult", TScriptParamType::ptVar);
+  for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult"}) AddScript(name);  // in the order in which they run
+  TMwMultiExecAction::AddActionScripts();
 }
 
 std::string TMwExecuteAbstractAction::GetStartingDir(const std::string& exe) {
@@ -292,7 +281,10 @@ const TClass& TMwExecuteAbstractAction::Class() {
                 "It is on, but for an action written by hand that has a logtovariable")
       .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
           .Help("What the program sees in its environment besides, as lines NAME=value")
-      .Redeclare("LogToVariable").Needs("");  // gets what the program says also where no log shows it
+      .Redeclare("LogToVariable").Needs("")  // gets what the program says also where no log shows it
+      .Event("OnInterpretResult", "Runs when the program has ended. ActionResult = false fails the action, true makes a success of it. "
+                                  "The variable that gets the program's lines is still empty: AfterAction finds them there.")
+          .Changes("ActionResult", "False fails the action, true makes a success of it");
   return info;
 }
 

@@ -13,7 +13,6 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   void Loaded() override;
   bool Execute() override;
   void AddActionScripts() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   const std::string& LastCommandLine() const { return FLastCommandLine; }
   int GetProcessID() const { return FProcessID; }  // of a program that was not waited for
 

@@ -1,6 +1,5 @@
 #include "Core/Completion/ScriptHelp.h"
 
-#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Completion/ScriptNames.h"
 #include "Core/Scripting/ScriptObject.h"
 
@@ -38,13 +37,9 @@ const TClass* ToldAbove(const TClass& type, const std::vector<const TClass*>& to
 
 void AddParameters(THelp& help) {
   THelpPart::TRows rows;
-  const auto action = New<TGroupAction>();
-  for (int i = 0; i < action->GetScriptCount(); ++i) {
-    TBuildScript& script = *action->GetScript(i);
-    for (int p = 0; p < script.GetParams().GetCount(); ++p) {
-      const std::string& name = script.GetParams().GetParam(p)->Name;
-      if (name != "Action") rows.emplace_back(script.GetName() + ": " + name, HelpOfScriptParameter(script.GetName(), name));
-    }
+  for (const TScriptEvent* event : TMwAction::Class().Events()) {
+    for (const TScriptEvent::TParameter& parameter : event->Parameters)
+      rows.emplace_back(std::string(event->Name) + ": " + std::string(parameter.Name), parameter.Help);
   }
   help.push_back({THelpPart::Heading,
                   "What the scripts of every action get from their event, beside Action; corvane actions <name> tells those of its own:"});

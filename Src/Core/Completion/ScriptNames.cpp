@@ -79,50 +79,6 @@ TScriptName DescribeMethod(const TClass& owner, const TMethod& method, TNameKind
   return {kind, method.Name, help.Text, help.Parameters, ClassOf(owner, method.Name, method.Result)};
 }
 
-struct TParameterHelp {
-  std::string_view Event, Name;  // no event: any
-  const char* Text;
-};
-
-// clang-format off
-constexpr TParameterHelp kParameters[] = {
-    {"", "Action", "The action that the script belongs to: it writes to the log, and its settings can be read and changed"},
-    {"BeforeAction", "SkipAction", "True skips the action, with all that lies in it"},
-    {"AfterAction", "ActionResult", "Whether the action has succeeded. To change it fails nothing: Continue does"},
-    {"AfterAction", "Continue", "False fails the action; true lets the run go on after a failure"},
-    {"OnStatusMessage", "StatusMessage", "The line on its way to the log, which gets what the script changes in it"},
-    {"OnRetry", "CurrentRetry", "The number of the further try that would follow, from 1"},
-    {"OnRetry", "AllowRetry", "False gives up: the action has failed"},
-    {"OnExecute", "ActionResult", "False fails the action"},
-    {"OnInterpretResult", "ActionResult", "False fails the action, true makes a success of it"},
-    {"OnAfterInitialisation", "IterationCount", "How many passes there will be, where the loop knows it"},
-    {"OnBeforeEachIteration", "Iteration", "The number of the pass, from 1"},
-    {"OnAfterEachIteration", "Iteration", "The number of the pass, from 1"},
-    {"OnSucceeded", "Seconds", "How long the action has waited"},
-    {"OnTimedOut", "Seconds", "How long the action has waited"},
-    {"OnTimedOut", "Fail", "True fails the action, false goes on without the actions in it. Nothing else may stand here, no 0 or 1 either"},
-    {"OnReadLine", "LineText", "The line"},
-    {"OnFindText", "Count", "The number of the match, from 1; in Text Replace from 0, but with a regular expression from 1"},
-    {"OnFindText", "FoundText", "The text that was found"},
-    {"OnFindText", "ReplaceText", "What takes its place, where the action replaces texts. The script may change it"},
-    {"OnFindText", "Offset", "How many characters stand before the match"},
-    {"OnFindText", "DoReplace", "False leaves the text as it is"},
-    {"OnMatchGroup", "Text", "What the group has matched"},
-    {"OnMatchGroup", "MatchIndex", "The number of the match, from 1"},
-    {"OnMatchGroup", "GroupIndex", "The number of the group; 0 is the whole match"},
-    {"OnProcessLine", "LineText", "The line in which the text was found. What the script makes of it stands in the file"},
-    {"OnSend", "Address", "Who gets this mail. The script may change it"},
-    {"OnSend", "Name", "The name beside the address. The script may change it"},
-    {"OnSend", "Subject", "The subject of this mail. The script may change it"},
-    {"OnSend", "Skip", "True sends this one no mail"},
-    {"OnChangeDir", "CurrentDir", "The folder of the server that is open now"},
-    {"OnUploadCompleted", "LocalFile", "The file here"},
-    {"OnUploadCompleted", "RemoteFile", "The file on the server"},
-    {"OnDownloadCompleted", "LocalFile", "The file here"},
-    {"OnDownloadCompleted", "RemoteFile", "The file on the server"},
-};
-// clang-format on
-
 // With all objects that its members give.
 void AddClass(const TClass& type, std::vector<const TClass*>& classes) {
   if (std::ranges::find(classes, &type) != classes.end()) return;
@@ -133,13 +89,6 @@ void AddClass(const TClass& type, std::vector<const TClass*>& classes) {
 }
 
 }  // namespace
-
-std::string HelpOfScriptParameter(std::string_view event, std::string_view name) {
-  const auto known = std::ranges::find_if(kParameters, [&](const TParameterHelp& one) {
-    return Text::Same(one.Name, name) && (one.Event.empty() || Text::Same(one.Event, event));
-  });
-  return known == std::end(kParameters) ? "" : known->Text;
-}
 
 std::vector<TScriptName> ScriptFunctions() {
   std::vector<TScriptName> functions;

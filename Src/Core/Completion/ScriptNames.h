@@ -19,7 +19,6 @@ struct TScriptName {
 enum class TScriptLanguage { JavaScript, VBScript, Python };
 CORVANE_ENUM(TScriptLanguage, "JavaScript", "VBScript", "Python")
 
-std::string HelpOfScriptParameter(std::string_view event, std::string_view name);  // what a script gets
 std::vector<TScriptName> ScriptFunctions();
 std::vector<TScriptName> ScriptConstants();
 std::vector<TScriptName> ScriptObjects(TScriptLanguage language);  // which are there

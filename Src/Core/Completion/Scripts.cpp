@@ -89,21 +89,16 @@ class TScriptOffers {
   }
 
   void AddParameters(TNameList& names) {
-    TScriptParams* parameters = Parameters();
-    const bool isCondition = Text::Same(FQuestion.Script, "Condition");  // in which the other languages have no such name
-    if (isCondition && FLanguage == Python && names.Fits("Action"))
-      names.Add({TNameKind::Parameter, "Action", {}, HelpOfScriptParameter(FQuestion.Script, "Action"), "Action"});
-    for (int i = 0; parameters && i < parameters->GetCount(); ++i) {
-      const TScriptParam& parameter = *parameters->GetParam(i);
-      if (names.Fits(parameter.Name))
-        names.Add({TNameKind::Parameter, parameter.Name, {}, HelpOfScriptParameter(FQuestion.Script, parameter.Name), parameter.Name});
-    }
+    const auto script = Script();
+    const auto add = [&](const std::string& name) {
+      if (names.Fits(name)) names.Add({TNameKind::Parameter, name, {}, std::string(script->HelpOfParam(name)), name});
+    };
+    const bool isCondition = script && Text::Same(FQuestion.Script, "Condition");  // in which the other languages have no such name
+    if (isCondition && FLanguage == Python) add("Action");
+    for (int i = 0; script && i < script->GetParams().GetCount(); ++i) add(script->GetParams().GetParam(i)->Name);
   }
 
-  TScriptParams* Parameters() const {
-    const auto script = FQuestion.Action ? FQuestion.Action->GetScriptByName(FQuestion.Script) : nullptr;
-    return script ? &script->GetParams() : nullptr;
-  }
+  std::shared_ptr<TBuildScript> Script() const { return FQuestion.Action ? FQuestion.Action->GetScriptByName(FQuestion.Script) : nullptr; }
 
   void Add(const TScriptName& name, TNameList& names) {
     if (!names.Fits(name.Name, name.Help)) return;
@@ -261,7 +256,8 @@ class TScriptOffers {
   TScriptValue ValueOfName(int at) {
     if (const std::optional<TScriptValue> given = ValueGiven(at)) return *given;
     const std::string name(FScript.At(at));
-    TScriptParams* parameters = Parameters();
+    const auto script = Script();
+    TScriptParams* const parameters = script ? &script->GetParams() : nullptr;
     const bool isAction = Text::Same(name, "Action") && (FLanguage == Python || (parameters && parameters->GetParamByName(name)));
     if (isAction && FQuestion.Action) return {&FQuestion.Action->ClassType(), FQuestion.Action};
     if (const TScriptParam* parameter = parameters ? parameters->GetParamByName(name) : nullptr) {

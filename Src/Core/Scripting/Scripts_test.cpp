@@ -1,4 +1,5 @@
 #include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
@@ -497,6 +498,26 @@ TEST_F(TScriptsTest, VBScriptWarnsOfALoopOverTheProjectsVariable) {
     EXPECT_EQ(log.find(warning) != log.npos, isTold) << text << log;
     EXPECT_EQ(log.find(warning), log.rfind(warning)) << "in each pass: " << log;
   }
+}
+
+TEST_F(TScriptsTest, BreakpointsChangeNoVariable) {
+  SetGlobal("JavaScript", "function isLate() { return Count > 3; }");
+  const std::tuple<const char*, const char*, bool> cases[] = {
+      {"JavaScript", "Count = 5", false}, {"JavaScript", "Title = 'x' && Count > 1", false},
+      {"JavaScript", "Count++", false},   {"JavaScript", "isLate() && Count == 4", true},
+      {"VBScript", "Count = 4", true},
+  };
+  Instance->ResetVariables();
+  for (const auto& [language, condition, isRight] : cases) {
+    TActionBreakPoint breakPoint;
+    breakPoint.SetConditionLang(language);
+    breakPoint.SetCondition(condition);
+    if (isRight) EXPECT_TRUE(breakPoint.Evaluate(*Action())) << condition;
+    else EXPECT_THROW(breakPoint.Evaluate(*Action()), Exception) << condition;
+  }
+  EXPECT_EQ(Action()->GetVariableNameSpace()->GetVariableValue("Count").ToText() +
+                Action()->GetVariableNameSpace()->GetVariableValue("Title").ToText(),
+            "4abc");
 }
 
 TEST_F(TScriptsTest, WaitNoTimeThatHasPassed) {

@@ -920,7 +920,7 @@ TEST_F(Documents, ScriptsKnowWhatTheyGet) {
         TBuildScript& script = *action->GetScript(i);
         for (int p = 0; p < script.GetParams().GetCount(); ++p) {
           const std::string& name = script.GetParams().GetParam(p)->Name;
-          EXPECT_NE(HelpOfScriptParameter(script.GetName(), name), "") << type->Name << ", " << script.GetName() << ": " << name;
+          EXPECT_NE(script.HelpOfParam(name), "") << type->Name << ", " << script.GetName() << ": " << name;
         }
       }
     }

@@ -4,18 +4,6 @@
 
 namespace Brantex {
 
-void TMwReadTextFileAction::Init() {
-  TMwAction::Init();
-  InitialiseScriptParams(*AddScript("OnReadLine"));
-}
-
-void TMwReadTextFileAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  if (!Text::Same(script.GetName(), "OnReadLine")) return;
-  script.GetParams().Clear();
-  for (const char* name : {"Action", "LineText"}) script.GetParams().AddNamedParam(name, TScriptParamType::ptConst);
-}
-
 bool TMwReadTextFileAction::Execute() {
   std::string path;
   if (!Expand("FileName", FileName, path)) return false;
@@ -75,7 +63,9 @@ end)")
       .Published<&T::PutContentsInVar>("PutContentsInVar").Caption("Put File Contents in Variable")
           .Help("Put the contents of the file into a variable")
       .Published<&T::EscapeVariables>("EscapeVariables").Caption("Escape Variables")
-          .Help("Whether %NAME% in the file stays text; off: it means the variable of that name");
+          .Help("Whether %NAME% in the file stays text; off: it means the variable of that name")
+      .Event("OnReadLine", "Runs for each line of the file, LineText.")
+          .Gets("LineText", "The line");
   return info;
 }
 

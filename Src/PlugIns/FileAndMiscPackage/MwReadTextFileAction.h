@@ -7,10 +7,8 @@ namespace Brantex {
 class TMwReadTextFileAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwReadTextFileAction)
-  void Init() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetFormattedDescription() override;
 
   TFileName FileName;

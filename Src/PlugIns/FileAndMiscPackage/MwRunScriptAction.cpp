@@ -4,19 +4,6 @@ namespace Brantex {
 
 constexpr const char* kOnExecute = "OnExecute";
 
-void TMwCustomScriptAction::Init() {
-  TMwAction::Init();
-  InitialiseScriptParams(*AddScript(kOnExecute));
-}
-
-void TMwCustomScriptAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  if (!Text::Same(script.GetName(), kOnExecute)) return;
-  script.GetParams().Clear();
-  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
-  script.GetParams().AddNamedParam("ActionResult", TScriptParamType::ptVar, "Boolean");
-}
-
 bool TMwCustomScriptAction::Execute() {
   const auto script = GetScriptByName(kOnExecute);
   if (script->IsBlank()) return true;
@@ -27,10 +14,15 @@ bool TMwCustomScriptAction::Execute() {
 }
 
 const TClass& TMwCustomScriptAction::Class() {
-  static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction")
-                                  .Title("Run Script", "script warn warning log message JavaScript VBScript Python code ask input dialog")
-                                  .HelpPage(1590, "Plugins\\RunScript.html")
-                                  .Abstract();
+  static const TClass& info =
+      Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction")
+          .Title("Run Script", "script warn warning log message JavaScript VBScript Python code ask input dialog")
+          .HelpPage(1590, "Plugins\\RunScript.html")
+          .Abstract()
+          .Event(
+              kOnExecute,
+              "This is what the action does. ActionResult = false fails it. Why, the log has from Action.SendLogMessage(\"...\", stError).")
+          .Changes("ActionResult", "False fails the action", "Boolean");
   return info;
 }
 

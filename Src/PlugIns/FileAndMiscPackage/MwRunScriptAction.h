@@ -7,9 +7,7 @@ namespace Brantex {
 class TMwCustomScriptAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwCustomScriptAction)
-  void Init() override;
   bool Execute() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
 };
 
 class TMwScriptAction : public TMwCustomScriptAction {

@@ -18,25 +18,7 @@ using enum TMatchType;
 
 void TMwTextFindAction::Init() {
   TMwAction::Init();
-  for (const char* name : {"OnFindText", "OnMatchGroup"}) InitialiseScriptParams(*AddScript(name));
   SetCanTerminate(true);
-}
-
-void TMwTextFindAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  const bool isFindText = script.GetName() == "OnFindText";
-  if (!isFindText && script.GetName() != "OnMatchGroup") return;
-  TScriptParams& params = script.GetParams();
-  params.Clear();
-  params.AddNamedParam("Action", TScriptParamType::ptConst);
-  if (isFindText) {
-    params.AddNamedParam("Count", TScriptParamType::ptConst);
-    params.AddNamedParam("FoundText", TScriptParamType::ptConst);
-    params.AddNamedParam("ReplaceText", TScriptParamType::ptVar);
-    params.AddNamedParam("Offset", TScriptParamType::ptConst);
-  } else {
-    for (const char* name : {"Text", "MatchIndex", "GroupIndex"}) params.AddNamedParam(name, TScriptParamType::ptConst);
-  }
 }
 
 bool TMwTextFindAction::Validate(TMwActionValidationError& error) {
@@ -668,7 +650,16 @@ end)")
           .Help("Whether the matches of all files are counted together; otherwise each file is judged by itself")
       .Published<&T::MatchType>("MatchType").Help("Which matches count")
       .Published<&T::WriteBOM>("WriteBOM")
-          .Help("Whether the written file begins with a byte-order mark; otherwise it keeps what the source has");
+          .Help("Whether the written file begins with a byte-order mark; otherwise it keeps what the source has")
+      .Event("OnFindText", "Runs for each text that was found, FoundText. ReplaceText takes its place, where the action replaces texts.")
+          .Gets("Count", "The number of the match, from 1")
+          .Gets("FoundText", "The text that was found")
+          .Changes("ReplaceText", "What takes its place, where the action replaces texts. The script may change it")
+          .Gets("Offset", "How many characters stand before the match")
+      .Event("OnMatchGroup", "Runs for each group of each match. The group 0 is the whole match.")
+          .Gets("Text", "What the group has matched")
+          .Gets("MatchIndex", "The number of the match, from 1")
+          .Gets("GroupIndex", "The number of the group; 0 is the whole match");
   return info;
 }
 

@@ -28,7 +28,6 @@ class TMwTextFindAction : public TMwAction {
   void Init() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetFormattedDescription() override { return MakeDescription(false); }
   std::string GetLogTitleExpression(const std::string& title) override;
 

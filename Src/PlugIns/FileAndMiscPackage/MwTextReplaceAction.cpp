@@ -7,27 +7,6 @@
 
 namespace Brantex {
 
-void TTextReplaceAction::Init() {
-  TMwAction::Init();
-  for (const char* name : {"OnFindText", "OnProcessLine"}) InitialiseScriptParams(*AddScript(name));
-}
-
-void TTextReplaceAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  const bool isFindText = Text::Same(script.GetName(), "OnFindText");
-  if (!isFindText && !Text::Same(script.GetName(), "OnProcessLine")) return;
-  TScriptParams& params = script.GetParams();
-  params.Clear();
-  params.AddNamedParam("Action", TScriptParamType::ptConst);
-  if (isFindText) {
-    for (const char* name : {"Count", "FoundText"}) params.AddNamedParam(name, TScriptParamType::ptConst);
-    params.AddNamedParam("ReplaceText", TScriptParamType::ptVar);
-    params.AddNamedParam("DoReplace", TScriptParamType::ptVar, "Boolean");
-  } else {
-    params.AddNamedParam("LineText", TScriptParamType::ptVar);
-  }
-}
-
 bool TTextReplaceAction::Execute() {
   TFileSpec source, newFile;
   if (!Expand("FileName", Filename, source, MayBeEmpty)) return false;
@@ -216,7 +195,14 @@ end)")
       .Published<&T::CaseSensitive>("CaseSensitive").Caption("Case Sensitive")
           .Help("Whether capital letters must match; for a regular expression they never need to")
       .Published<&T::WholeWordsOnly>("WholeWordsOnly").Caption("Replace whole words only")
-          .Help("Whether only whole words count; not for regular expressions");
+          .Help("Whether only whole words count; not for regular expressions")
+      .Event("OnFindText", "Runs for each text that was found, FoundText. ReplaceText takes its place.")
+          .Gets("Count", "The number of the match, from 0, but with a regular expression from 1")
+          .Gets("FoundText", "The text that was found")
+          .Changes("ReplaceText", "What takes its place")
+          .Changes("DoReplace", "False leaves the text as it is", "Boolean")
+      .Event("OnProcessLine", "Runs for each line in which the text was found. What it makes of LineText stands in the file.")
+          .Changes("LineText", "The line in which the text was found. What the script makes of it stands in the file");
   return info;
 }
 

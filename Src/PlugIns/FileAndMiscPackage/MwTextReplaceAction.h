@@ -8,10 +8,8 @@ namespace Brantex {
 class TTextReplaceAction : public TMwAction {
  public:
   CORVANE_CLASS(TTextReplaceAction)
-  void Init() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  void InitialiseScriptParams(TBuildScript& script) override;
 
   TFileName Filename, NewFileName;  // without a new one the file itself is changed
   std::string SearchText;

@@ -82,21 +82,6 @@ TEmailAction::TEmailAction() {
   if (const auto options = EmailOptions()) Encoding = options->DefaultEncoding;
 }
 
-void TEmailAction::Init() {
-  TServerAction::Init();
-  InitialiseScriptParams(*AddScript("OnSend"));
-}
-
-void TEmailAction::InitialiseScriptParams(TBuildScript& script) {
-  TServerAction::InitialiseScriptParams(script);
-  if (script.GetName() != "OnSend") return;
-  TScriptParams& params = script.GetParams();
-  params.Clear();
-  params.AddNamedParam("Action", TScriptParamType::ptVar);
-  for (const char* name : {"Address", "Name", "Subject"}) params.AddNamedParam(name, TScriptParamType::ptVar, "string");
-  params.AddNamedParam("Skip", TScriptParamType::ptVar, "Boolean");
-}
-
 // A file may hold one without the other, and keeps them so: the login counts then.
 void TEmailAction::SetAuthenticate(bool value) {
   FAuthenticate = value;
@@ -719,7 +704,12 @@ end)")
       .Published<&T::LogSent>("LogSent").Help("Log what is sent, the text of the mail included")
       .Published<&T::LogReceived>("LogReceived")
       .Published<&T::LogSSLNegotiation>("LogSSLNegotiation")
-      .Redeclare("ID").Hidden();
+      .Redeclare("ID").Hidden()
+      .Event("OnSend", "Runs before the mail to each recipient. It may change Address, Name and Subject. Skip = true sends him none.")
+          .Changes("Address", "Who gets this mail. The script may change it", "string")
+          .Changes("Name", "The name beside the address. The script may change it", "string")
+          .Changes("Subject", "The subject of this mail. The script may change it", "string")
+          .Changes("Skip", "True sends this one no mail", "Boolean");
   return info;
 }
 

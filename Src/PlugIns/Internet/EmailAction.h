@@ -24,8 +24,6 @@ class TEmailAction : public TServerAction,
  public:
   CORVANE_CLASS(TEmailAction)
   TEmailAction();
-  void Init() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::vector<std::string> GetDoubts() const override;

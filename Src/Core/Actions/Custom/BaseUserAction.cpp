@@ -50,9 +50,11 @@ void TMwBaseUserAction::Bind() {
   if (!FDefinition) return;
   FSerializeAs = FDefinition->SerializeAs;
   for (const PropertyDefinition& property : FDefinition->Properties) FPropertyStore->AddProperty(property);
-  if (IsLoopAction()) AddIteratorScriptsInConstructor(*this);
+  if (IsLoopAction()) {
+    for (const TScriptEvent* event : TMwBaseIterator::Class().Events()) AddScript(std::string(event->Name));
+  }
   FBaseEventCount = GetScriptCount();
-  for (const TMwUserActionEventDef& event : FDefinition->Events) InitialiseScriptParams(*AddScript(event.Name));
+  for (const TMwUserActionEventDef& event : FDefinition->Events) AddScript(event.Name);
   for (const TStoredValue& value : std::exchange(FStoredValues, {})) UpdateProperty(value.Name, value.Text);
   ActionDefChanged();
 }
@@ -79,7 +81,8 @@ void TMwBaseUserAction::ReloadFromPackageDef() {
 void TMwBaseUserAction::InitialiseScriptParams(TBuildScript& script) {
   TMwAction::InitialiseScriptParams(script);
   if (!FDefinition) return;
-  if (IsLoopAction()) InitialiseIteratorScriptParams(script);
+  const TScriptEvent* const ofLoop = IsLoopAction() ? TMwBaseIterator::Class().FindEvent(script.GetName()) : nullptr;
+  if (ofLoop) script.SetEvent(*ofLoop);
   for (const TMwUserActionEventDef& event : FDefinition->Events) {
     if (!Text::Same(event.Name, script.GetName())) continue;
     TScriptParams& params = script.GetParams();

@@ -6,26 +6,17 @@
 namespace Brantex {
 namespace {
 
-struct TEventScript {
-  const char* Name;
-  const char* Parameter;  // beside "Action", perhaps none
-};
-constexpr TEventScript kScripts[] = {{"OnFirstRun", ""},
-                                     {"OnAfterInitialisation", "IterationCount"},
-                                     {"OnAfterEachIteration", "Iteration"},
-                                     {"OnBeforeEachIteration", "Iteration"}};
-
-void RunScript(TMwAction& action, const TEventScript& event, int number) {
-  auto script = action.GetScriptToRun(event.Name);
+void RunScript(TMwAction& action, const char* event, std::string_view parameter = {}, int number = 0) {
+  auto script = action.GetScriptToRun(event);
   if (!script) return;
   script->GetParams().SetValue("Action", TVariant(action.shared_from_this()));
-  if (*event.Parameter) script->GetParams().SetValue(event.Parameter, number);
+  if (!parameter.empty()) script->GetParams().SetValue(parameter, number);
   TVariant error;
-  if (action.ExecuteScript(event.Name, error)) return;
+  if (action.ExecuteScript(event, error)) return;
   const std::string line(54, '-');
   action.LogError(line);
-  action.LogError(std::string("Error in ") + event.Name + " : " + error.ToText());
-  if (event.Parameter == std::string_view("Iteration")) action.LogError("Iterator stopped after " + std::to_string(number) + " iterations");
+  action.LogError(std::string("Error in ") + event + " : " + error.ToText());
+  if (parameter == "Iteration") action.LogError("Iterator stopped after " + std::to_string(number) + " iterations");
   action.LogError(line);
   throw Exception("Script error : ");
 }
@@ -39,23 +30,14 @@ bool IsLoop(TMwAction& action) {
   return loop && loop->IsLoopAction();
 }
 
-void AddIteratorScriptsInConstructor(TMwAction& action) {
-  for (const TEventScript& event : kScripts) InitialiseIteratorScriptParams(*action.AddScript(event.Name));
+void CallOnFirstRunScriptEvent(TMwAction& action) { RunScript(action, "OnFirstRun"); }
+void CallOnAfterInitialisationEvent(TMwAction& action, int iterationCount) {
+  RunScript(action, "OnAfterInitialisation", "IterationCount", iterationCount);
 }
-
-void InitialiseIteratorScriptParams(TBuildScript& script) {
-  for (const TEventScript& event : kScripts) {
-    if (!Text::Same(script.GetName(), event.Name)) continue;
-    script.GetParams().Clear();
-    script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
-    if (*event.Parameter) script.GetParams().AddNamedParam(event.Parameter, TScriptParamType::ptConst);
-  }
+void CallOnAfterEachIterationScript(TMwAction& action, int iteration) { RunScript(action, "OnAfterEachIteration", "Iteration", iteration); }
+void CallOnBeforeEachIterationScript(TMwAction& action, int iteration) {
+  RunScript(action, "OnBeforeEachIteration", "Iteration", iteration);
 }
-
-void CallOnFirstRunScriptEvent(TMwAction& action) { RunScript(action, kScripts[0], 0); }
-void CallOnAfterInitialisationEvent(TMwAction& action, int iterationCount) { RunScript(action, kScripts[1], iterationCount); }
-void CallOnAfterEachIterationScript(TMwAction& action, int iteration) { RunScript(action, kScripts[2], iteration); }
-void CallOnBeforeEachIterationScript(TMwAction& action, int iteration) { RunScript(action, kScripts[3], iteration); }
 
 void GetNextActionSourceEx(TMwAction& action, TMwNextActionSourceState state, TMwNextAction& next, bool initialised, bool noMoreIterations,
                            int currentIteration, bool& resetChildren, std::string& errorText) {
@@ -100,16 +82,6 @@ void WarnOfEarlyEnd(TMwAction& loop) {
 }
 
 // ---- The loop --------------------------------------------------------------------------------------------------------------------------
-
-void TMwBaseIterator::Init() {
-  TMwAction::Init();
-  AddIteratorScriptsInConstructor(*this);
-}
-
-void TMwBaseIterator::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  InitialiseIteratorScriptParams(script);
-}
 
 bool TMwBaseIterator::Execute() {
   if (std::string error = std::exchange(FPendingError, {}); !error.empty()) return Fail({}, error);
@@ -266,7 +238,14 @@ const TClass& TMwBaseIterator::Class() {
           .Help("Fail the action if no iterations will be performed")
       .Published<&TMwBaseIterator::GetIterationCount, &TMwBaseIterator::SetIterationCount>("IterationCount").NotStored().Hidden()
       .Published<&TMwBaseIterator::GetCurrentIteration>("CurrentIteration").NotStored().Hidden()
-      .Published<&TMwBaseIterator::VariableNotCompulsory>("VariableNotCompulsory").NotStored().Hidden();
+      .Published<&TMwBaseIterator::VariableNotCompulsory>("VariableNotCompulsory").NotStored().Hidden()
+      .Event("OnFirstRun", "Runs once, before the first pass of the loop is looked for.")
+      .Event("OnAfterInitialisation", "Runs once, before the first pass. IterationCount is the number of passes, where the loop knows it.")
+          .Gets("IterationCount", "How many passes there will be, where the loop knows it")
+      .Event("OnAfterEachIteration", "Runs behind the actions of each pass. Iteration is its number, from 1.")
+          .Gets("Iteration", "The number of the pass, from 1")
+      .Event("OnBeforeEachIteration", "Runs before the actions of each pass. Iteration is its number, from 1.")
+          .Gets("Iteration", "The number of the pass, from 1");
   return info;
 }
 

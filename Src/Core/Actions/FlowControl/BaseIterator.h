@@ -11,8 +11,6 @@ struct EIteratorException : Exception {
 bool IsLoop(TMwAction& action);  // of any kind
 
 // What every loop over a sequence does, for actions of any class.
-void AddIteratorScriptsInConstructor(TMwAction& action);
-void InitialiseIteratorScriptParams(TBuildScript& script);  // a script of another name is left as it is
 // Each runs its event script, when there is one; a failing script is logged and raises an exception.
 void CallOnFirstRunScriptEvent(TMwAction& action);
 void CallOnAfterInitialisationEvent(TMwAction& action, int iterationCount);
@@ -40,9 +38,7 @@ void WarnOfEarlyEnd(TMwAction& loop);
 class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, public IMwIteratorAction, public ILoopOverItems {
  public:
   CORVANE_CLASS(TMwBaseIterator)
-  void Init() override;
   bool Execute() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   TMwActionType GetActionType() override { return TMwActionType::atIteratorAction; }
   std::string GetStatusText() override;

@@ -14,23 +14,6 @@ namespace Brantex {
 void TMwAssemblyInfoUpdaterAction::Init() {
   TMwAction::Init();
   SetCanTerminate(true);
-  for (const char* name : {"OnProcessFile", "OnProcessEntry"}) InitialiseScriptParams(*AddScript(name));
-}
-
-void TMwAssemblyInfoUpdaterAction::InitialiseScriptParams(TBuildScript& script) {
-  TMwAction::InitialiseScriptParams(script);
-  const bool isFile = Text::Same(script.GetName(), "OnProcessFile");
-  if (!isFile && !Text::Same(script.GetName(), "OnProcessEntry")) return;
-  TScriptParams& params = script.GetParams();
-  params.Clear();
-  params.AddNamedParam("Action", TScriptParamType::ptConst);
-  params.AddNamedParam("FileName", TScriptParamType::ptConst, "string");
-  if (isFile) {
-    params.AddNamedParam("AssemblyInfo", TScriptParamType::ptConst, "IBrantexAssemblyInfoUpdater");
-  } else {
-    params.AddNamedParam("EntryName", TScriptParamType::ptConst, "string");
-    params.AddNamedParam("EntryValue", TScriptParamType::ptVar, "string");
-  }
 }
 
 std::string TMwAssemblyInfoUpdaterAction::GetFormattedDescription() {
@@ -171,7 +154,14 @@ const TClass& TMwAssemblyInfoUpdaterAction::Class() {
       .Published<&T::UpdateAssemblyVersion>("UpdateAssemblyVersion").Default(false).Caption("Update AssemblyVersion from the property set")
       .Published<&T::UpdateAssemblyFileVersion>("UpdateAssemblyFileVersion").Default(false)
           .Caption("Update AssemblyFileVersion from the property set")
-      .Published<&T::PropertySetForVersion>("PropertySetForVersion").Caption("Property set of the version");
+      .Published<&T::PropertySetForVersion>("PropertySetForVersion").Caption("Property set of the version")
+      .Event("OnProcessFile", "Runs for each file, before its attributes are changed.")
+          .Gets("FileName", "The file", "string")
+          .Gets("AssemblyInfo", "Reads and changes the attributes of the file", "IBrantexAssemblyInfoUpdater")
+      .Event("OnProcessEntry", "Runs for each attribute. What it makes of EntryValue stands in the file.")
+          .Gets("FileName", "The file", "string")
+          .Gets("EntryName", "The attribute, such as AssemblyVersion", "string")
+          .Changes("EntryValue", "Its new value. The script may change it", "string");
   return info;
 }
 

@@ -9,7 +9,6 @@ class TMwAssemblyInfoUpdaterAction : public TMwAction, public IActionRenameVaria
  public:
   CORVANE_CLASS(TMwAssemblyInfoUpdaterAction)
   void Init() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetFormattedDescription() override;
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;

@@ -27,8 +27,6 @@ class TMwCSProjCompilerAction : public TProjectCompiler<TMwCustomCSharpCompilerA
  public:
   CORVANE_CLASS(TMwCSProjCompilerAction)
   TMwCSProjCompilerAction();
-  void Init() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetProjectFilter() const override;
   std::string GetCompilerTypeInProjectFile(const std::string& projectFile) const override;
   bool IsCompactFramework() override;
@@ -45,8 +43,6 @@ class TMwVBProjCompilerAction : public TProjectCompiler<TMwCustomVBDotNetCompile
  public:
   CORVANE_CLASS(TMwVBProjCompilerAction)
   TMwVBProjCompilerAction();
-  void Init() override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetProjectFilter() const override;
   std::string GetCompilerTypeInProjectFile(const std::string& projectFile) const override;
   bool IsCompactFramework() override;

@@ -10,26 +10,6 @@
 
 namespace Brantex {
 
-TFTPAction::TFTPAction() {
-  for (const char* name : {"OnConnect", "OnDisconnect", "OnChangeDir", "OnUploadCompleted", "OnDownloadCompleted"}) {
-    InitialiseScriptParams(*AddScript(name));
-  }
-}
-
-void TFTPAction::InitialiseScriptParams(TBuildScript& script) {
-  TConnectionUser::InitialiseScriptParams(script);
-  static const std::map<std::string, std::vector<const char*>> kEvents = {{"OnConnect", {}},
-                                                                          {"OnDisconnect", {}},
-                                                                          {"OnChangeDir", {"CurrentDir"}},
-                                                                          {"OnUploadCompleted", {"LocalFile", "RemoteFile"}},
-                                                                          {"OnDownloadCompleted", {"LocalFile", "RemoteFile"}}};
-  const auto event = kEvents.find(script.GetName());
-  if (event == kEvents.end()) return;
-  script.GetParams().Clear();
-  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
-  for (const char* name : event->second) script.GetParams().AddNamedParam(name, TScriptParamType::ptConst, "string");
-}
-
 void TFTPAction::GetHiddenProperties(TStrings& list) {
   TConnectionUser::GetHiddenProperties(list);
   AddLines(list, {"EncryptedPassword", "ProxyCookie"});
@@ -418,7 +398,15 @@ end)")
       .Published<&T::ProxyPort>("ProxyPort").Default(0)
       .Published<&T::ProxyType>("ProxyType").Default(TIdFtpProxyType::fpcmNone)
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted()
-      .Public<&T::Password>("Password").ScriptMember();
+      .Public<&T::Password>("Password").ScriptMember()
+      .Event("OnConnect", "Runs when the server is reached.")
+      .Event("OnDisconnect", "Runs when the connection has ended.")
+      .Event("OnChangeDir", "Runs when another folder of the server is open, CurrentDir.")
+          .Gets("CurrentDir", "The folder of the server that is open now", "string")
+      .Event("OnUploadCompleted", "Runs for each file that has reached the server.")
+          .Gets("LocalFile", "The file here", "string").Gets("RemoteFile", "The file on the server", "string")
+      .Event("OnDownloadCompleted", "Runs for each file that has come from the server.")
+          .Gets("LocalFile", "The file here", "string").Gets("RemoteFile", "The file on the server", "string");
   return info;
 }
 

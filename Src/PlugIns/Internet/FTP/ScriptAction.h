@@ -111,9 +111,7 @@ void RegisterFTPScriptItems();
 class TFTPAction : public TConnectionUser {
  public:
   CORVANE_CLASS(TFTPAction)
-  TFTPAction();
   void GetHiddenProperties(TStrings& list) override;
-  void InitialiseScriptParams(TBuildScript& script) override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   bool Validate(TMwActionValidationError& error) override;

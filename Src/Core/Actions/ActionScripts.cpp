@@ -63,8 +63,8 @@ TNameFault FaultOf(const TDoubtfulName& name, TVariableNamespace& variables, TMw
   }
   const bool isForOthers = name.IsExpanded || (name.IsLeft && own == name.Name);
   if (isForOthers && !IsOfLoopAround(own, action)) return {};
-  return {"The loop over " + name.Name + " changes the project's variable " + own + ". To leave it alone, write above the loop: Dim " +
-          name.Name};
+  return {"The loop over " + name.Name + " changes the project's variable " + own +
+          ". To leave it alone, declare the script's own: " + name.Declaration + " " + name.Name};
 }
 
 // In Python an assignment always makes a variable of the script. One that has the name of the project's and that nobody reads was meant for it.

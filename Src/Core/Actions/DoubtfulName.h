@@ -5,15 +5,14 @@ namespace Brantex {
 
 // A name in a script by which its author may have meant one of the project's variables, or not.
 struct TDoubtfulName {
-  enum TKind {
-    OfFunction,
-    OfLoop
-  };  // the language's own function, without arguments; what a loop counts with, though nobody has declared it
+  // The language's own function, without arguments; or what a loop counts with, though nobody has declared it.
+  enum TKind { OfFunction, OfLoop };
   TKind Kind = OfFunction;
-  std::string Name;         // as it stands there
-  std::string Function;     // as the language writes it
-  bool IsLeft = false;      // the loop ends early, and leaves the one that it was looking for
-  bool IsExpanded = false;  // a text in the loop has %FILE%, which only the project's can be
+  std::string Name;                 // as it stands there
+  std::string Function;             // as the language writes it
+  bool IsLeft = false;              // the loop ends early, and leaves the one that it was looking for
+  bool IsExpanded = false;          // a text in the loop has %FILE%, which only the project's can be
+  const char* Declaration = "Dim";  // the language's word for it
   int Line = 0, Column = 0;
 };
 

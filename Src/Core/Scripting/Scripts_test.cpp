@@ -477,8 +477,12 @@ TEST_F(TScriptsTest, VBScriptTakesNoVariableForTheClock) {
   }
 }
 
-TEST_F(TScriptsTest, VBScriptWarnsOfALoopOverTheProjectsVariable) {
+TEST_F(TScriptsTest, ALoopOverTheProjectsVariableIsDoubted) {
   const std::tuple<const char*, const char*, bool> cases[] = {
+      {"PASS", "for (i = 0; i < 2; i++);", true},
+      {"PASS", "for (var i = 0; i < 2; i++);", false},
+      {"PASS", "var n = 5, i;\nfor (i of [1]);", false},
+      {"PASS", "function f(i) { for (i = 0; i < 2; i++); } f();", false},
       {"PASS", "For i = 1 To 2\nNext", true},
       {"PASS", "For Each i In Array(1)\nNext", true},
       {"PASS", "Dim i\nFor i = 1 To 2\nNext", false},
@@ -492,7 +496,7 @@ TEST_F(TScriptsTest, VBScriptWarnsOfALoopOverTheProjectsVariable) {
   for (const auto& [variable, text, isTold] : cases) {
     Open("variable name=I\nvariable name=PASS\naction.forloop tovalue=3 mwvariable=" + std::string(variable) + "\n  action.group");
     const auto script = Action()->GetChildAction(0)->AddScript("BeforeAction");
-    script->SetScriptLanguage("VBScript");
+    script->SetScriptLanguage(std::string_view(text).find(';') == std::string_view::npos ? "VBScript" : "JavaScript");
     script->SetScript(text);
     const std::string log = RunAgain(), warning = "changes the project's variable I";
     EXPECT_EQ(log.find(warning) != log.npos, isTold) << text << log;

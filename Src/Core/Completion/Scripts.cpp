@@ -329,6 +329,7 @@ class TScriptOffers {
     return at;
   }
   bool BeginsStatement(int at) const {
+    if (Text::Same(FQuestion.Script, "Condition")) return false;  // which is an expression
     return FScript.KindAt(at - 1) == TScriptToken::LineEnd || FScript.Is(at - 1, "then") || FScript.Is(at - 1, "else");
   }
 

@@ -96,6 +96,9 @@ TEST_F(TScriptNamesTest, TheNamesOfAScriptBeginWithTheNearest) {
     EXPECT_THAT(Names(code), testing::StartsWith("Action ActionResult ")) << code;
   Question.Script = "Condition";
   EXPECT_EQ(Names("ActionR|"), "");
+  Question.Language = "VBScript";
+  EXPECT_EQ(Take("Hal|", "Half"), "Half(|)");
+  Question.Language = "JavaScript";
   Question.Script = "OnRetry";
   EXPECT_EQ(Names("CurrentR|"), "CurrentRetry");
 }

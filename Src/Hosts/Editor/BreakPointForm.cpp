@@ -32,6 +32,7 @@ void TBreakPointForm::Rules(const TControl*) {
   for (const char* name : {"cboLanguage", "memCondition"}) Find(name).Enabled = when == OnCondition;
   Find("edtPass").Enabled = when == FromPass;
   Find("memCondition").Language = Find("cboLanguage").Text();
+  Find("memCondition").Script = "Condition";
 }
 
 TPage::TProblem TBreakPointForm::Validate() {

@@ -233,8 +233,8 @@ class TClassFactory : public IBackingObjectFactory {
     Hosts().Renew();
     const PHost host = HostFor(wanted.Assembly);
     std::vector<TVariant> folders;
-    if (!wanted.Folder.empty()) folders.push_back(wanted.Folder);
-    folders.push_back(AssembliesFolder());
+    if (!wanted.Folder.empty()) folders.emplace_back(wanted.Folder);
+    folders.emplace_back(AssembliesFolder());
     TCall call{.Method = "Create", .Arguments = {TVariant::Array(folders), wanted.Assembly, wanted.Name}, .Limit = kDesignTime};
     const std::vector<TVariant> parts = Create(*host, call);
     std::set<std::string> faces;

@@ -85,15 +85,18 @@ void TCustomActionValidation::AddOptionsValidationError(const std::string& messa
 std::string FailureText(const std::exception& e) {
   auto clr = dynamic_cast<const ECLRException*>(&e);
   if (!clr) return e.what();
-  return std::string(e.what()) + "\r\nSource : " + clr->Source + (clr->StackTrace.empty() ? "" : "\r\nStackTrace : " + clr->StackTrace);
+  return e.what() + (clr->Source.empty() ? "" : "\r\nSource : " + clr->Source) +
+         (clr->StackTrace.empty() ? "" : "\r\nStackTrace : " + clr->StackTrace);
 }
 
 void LogImplementationFailure(TMwAction& action, const std::exception& e) {
   action.LogError(std::string("Error executing Action : ") + e.what());
   auto clr = dynamic_cast<const ECLRException*>(&e);
   if (!clr) return;
-  action.LogError("Source     : " + clr->Source);
+  const std::string reason = action.GetErrors();
+  if (!clr->Source.empty()) action.LogError("Source     : " + clr->Source);
   if (!clr->StackTrace.empty()) action.LogError("StackTrace : " + clr->StackTrace);
+  action.SetErrors(reason);  // where it came from is none
 }
 
 int TMwCustomActionMessage::GetIDOfName(std::string_view name) {

@@ -12,6 +12,7 @@
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/CLRHost.h"
 #include "Core/Utils/Path.h"
+#include "Platform/Files.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
@@ -246,10 +247,12 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
         Class("Works", "context.SendLogMessage(\"works\");") + Class("Asks", "context.ExpandExpression(\"%NONE%\");") +
         "public class Nothing {}");
   Load(Action("Fails") + Action("Asks") + Action("Ends") + Action("Works") + Action("Nothing") + Action("Missing") +
-       Action("Gone", {}, "Standard Action", "Gone"));
+       Action("Gone", {}, "Standard Action", "Gone") + Action("Half", {}, "Standard Action", "Half"));
+  WriteAll(Folder / "Half.dll", ReadFile(Folder / "Work.dll").substr(0, 1000));
   EXPECT_THAT(Run("action.fails"),
               AllOf(HasSubstr("! Error executing Action : System.InvalidOperationException: no more\r\nSystem.Exception: it is empty\n"),
                     HasSubstr("! Source     : Work\n! StackTrace : at Fails.Do ("), Not(HasSubstr("Corvane.Host"))));
+  EXPECT_THAT(FirstAction()->GetErrors(), EndsWith("\r\nSystem.Exception: it is empty"));
   EXPECT_THAT(Run("action.asks"), HasSubstr("! StackTrace : at Asks.Do ("));
   EXPECT_THAT(Run("action.ends ignorefailure=true\naction.works"),  // in a new program
               AllOf(HasSubstr("Mono, in which the class works, has ended: System.Exception: alone"), EndsWith("> Works\nworks\nok")));
@@ -257,7 +260,8 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
     const char *Action, *Text;
   } cases[] = {{"nothing", "Action does not implement the IMwCustomAction interface"},
                {"missing", "The assembly Work has no class Missing. It has Fails, Ends, Works, Asks, Nothing"},
-               {"gone", "Failed to load Assembly Gone: there is no Gone.dll in "}};
+               {"gone", "Failed to load Assembly Gone: there is no Gone.dll in "},
+               {"half", "/Half.dll: the file is no assembly, or only a part of one"}};
   for (const auto& each : cases) {
     EXPECT_THAT(Run(std::string("action.") + each.Action), HasSubstr(each.Text));
     EXPECT_THAT(Problems(), HasSubstr(each.Text));

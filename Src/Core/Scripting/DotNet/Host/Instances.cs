@@ -98,9 +98,13 @@ namespace Corvane.Host {
         var origin = OriginOf(path);
         // With these the log names the lines of exceptions.
         string symbols = new[] { path + ".mdb", Path.ChangeExtension(path, ".pdb") }.FirstOrDefault(File.Exists);
-        Assembly assembly = Assembly.Load(File.ReadAllBytes(path), symbols == null ? null : File.ReadAllBytes(symbols));
-        loaded[assembly] = origin;
-        return assembly;
+        try {
+          Assembly assembly = Assembly.Load(File.ReadAllBytes(path), symbols == null ? null : File.ReadAllBytes(symbols));
+          loaded[assembly] = origin;
+          return assembly;
+        } catch (Exception e) when (e is BadImageFormatException || e is OutOfMemoryException) {  // with texts that say nothing
+          throw new LoadFailure("Failed to load Assembly " + path + ": the file is no assembly, or only a part of one");
+        }
       }
     }
 

@@ -38,7 +38,7 @@ namespace Corvane.CustomActions {
     void OnStdOut(ICustomActionExecuteContext context, string text);
     /// <summary>With liveCapture: a line of the error output.</summary>
     void OnStdErr(ICustomActionExecuteContext context, string text);
-    /// <summary>Whether the program has succeeded. OnSuccess or OnFailure follows.</summary>
+    /// <summary>Whether the program has succeeded; the code of one that isn't waited for is 259. OnSuccess or OnFailure follows.</summary>
     bool OnInterpretResult(ICustomActionExecuteContext context, int exitCode);
     /// <summary>Whether the action succeeds.</summary>
     bool OnSuccess(ICustomActionExecuteContext context, int exitCode);
@@ -112,7 +112,7 @@ namespace Corvane.CustomActions {
     /// <summary>The same while the action is validated: the failure is an error of the validation.</summary>
     string TryExpandExpressionValidate(string property, string text, bool failIfEmpty);
     object GetVariable(string name);
-    /// <summary>Gives a variable a value. What looks like an expression in a text stays as it is.</summary>
+    /// <summary>Gives a variable a value. What looks like an expression in a text stays as it is, unless it is that of a setting.</summary>
     void SetVariable(string name, object value);
     /// <summary>The names of all variables, or of those that may be changed.</summary>
     IStringsObject GetVariablesList(bool editableOnly);

@@ -14,6 +14,7 @@
 #include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <mutex>
 #include <set>
 #include <vector>
@@ -231,12 +232,24 @@ bool RenameWithoutReplacing(const char* from, const char* to) {
   return rename(from, to) == 0;
 }
 
+// Asks once for each disk, which may be far away or silent.
+bool IsOnWindowsShare(const std::string& path, dev_t disk) {
+  static std::mutex guard;
+  static std::map<dev_t, bool> known;
+  {
+    std::lock_guard lock(guard);
+    if (const auto found = known.find(disk); found != known.end()) return found->second;
+  }
+  struct statfs info {};
+  const bool isShare = statfs(path.c_str(), &info) == 0 && (info.f_type == CIFS_SUPER_MAGIC || info.f_type == SMB2_SUPER_MAGIC);
+  std::lock_guard lock(guard);
+  return known[disk] = isShare;
+}
+
 // On a Windows share: whether somebody has the file open, here or on another machine. Only who is alone with it gets such a lease.
 bool IsOpenOnShare(const std::string& path) {
-  struct statfs disk {};
   struct stat info {};
-  if (statfs(path.c_str(), &disk) != 0 || (disk.f_type != CIFS_SUPER_MAGIC && disk.f_type != SMB2_SUPER_MAGIC)) return false;
-  if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode)) return false;
+  if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode) || !IsOnWindowsShare(path, info.st_dev)) return false;
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW);
   if (file < 0) return true;  // nobody knows
   TFinally closing([&] { close(file); });

@@ -198,6 +198,8 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
   EXPECT_EQ(
       Run("action.called\n action.script name=OnDone scriptlanguage=JavaScript script=\"Action.Echo(Action.InvokeAssemblyMethod('Twice', 'ab'))\""),
       "> Called\nab\nabab\nok");
+  EXPECT_THAT(Run("action.called\n action.script name=OnDone scriptlanguage=JavaScript script=\"Action.InvokeAssemblyMethod('twice', 1)\""),
+              HasSubstr("twice(Int32) was called, but the class has System.String Twice(System.String)"));
 }
 
 TEST_F(TDotNetClassesTest, AClassHearsWhatHappensToItsAction) {

@@ -24,7 +24,14 @@ namespace Corvane.Host {
     internal static object Invoke(object instance, string face, string method, object[] arguments) {
       if (instance != null && face == "") {
         const BindingFlags any = BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.Instance;
-        return instance.GetType().InvokeMember(method, any, null, instance, arguments);
+        try {
+          return instance.GetType().InvokeMember(method, any, null, instance, arguments);
+        } catch (MissingMethodException) {
+          MethodInfo[] known = instance.GetType().GetMethods().Where(m => string.Equals(m.Name, method, StringComparison.OrdinalIgnoreCase)).ToArray();
+          if (known.Length == 0) throw;
+          string given = string.Join(", ", arguments.Select(argument => argument == null ? "null" : argument.GetType().Name));
+          throw new ArgumentException(method + "(" + given + ") was called, but the class has " + string.Join<MethodInfo>(" and ", known));
+        }
       }
       Type type = instance == null ? typeof(Instances) : typeof(ICustomAction).Assembly.GetType("Corvane.CustomActions." + face);
       return type.GetMethod(method).Invoke(instance, arguments);

@@ -33,20 +33,24 @@ bool TMwTextGetLineAction::Execute() {
     return FailWith(*this, {e.what()});
   }
   if (item.empty()) return FindNothing("Not text was found at index [" + std::to_string(index) + "]");
-  SetResult(*this, OutVariable, item);
+  Keep(item);
   LogSuccess("Text at [" + PositionText() + "] position is [" + ValueForLog(OutVariable, item) + "]");
   return true;
 }
 
-// What a loop goes on with must not be the item of the pass before.
+bool TMwTextGetLineAction::HasOwnItem() {
+  return FItem && IsVariableDefined(OutVariable) && GetVariableValue(OutVariable).ToText() == *FItem;
+}
+
+void TMwTextGetLineAction::Keep(const std::string& item) {
+  if (!HasOwnItem() && IsVariableDefined(OutVariable)) FBefore = GetVariableValue(OutVariable);
+  SetResult(*this, OutVariable, item);
+  if (IsVariableDefined(OutVariable)) FItem = GetVariableValue(OutVariable).ToText();
+}
+
+// A loop must not go on with the item of the pass before. What another step has put there for this case stays.
 bool TMwTextGetLineAction::FindNothing(const std::string& why) {
-  for (const TVariant& none : {TVariant(""), TVariant(0)}) {  // a number can't be empty
-    try {
-      SetVariable(OutVariable, none);
-      break;
-    } catch (const Exception&) {  // the failure itself is what counts
-    }
-  }
+  if (HasOwnItem()) SetVariable(OutVariable, FBefore);
   return FailWith(*this, {why});
 }
 

@@ -35,11 +35,15 @@ class TMwTextGetLineAction : public TMwAction {
 
  private:
   bool ReadList(std::string& text);
+  bool HasOwnItem();
+  void Keep(const std::string& item);
   bool FindNothing(const std::string& why);
   std::string Separator() const;
   std::string PositionText() const;
   std::string FCustomLineSepChar = ",";
   std::optional<bool> FExpandVars;
+  std::optional<std::string> FItem;  // of the last pass
+  TVariant FBefore;                  // what the variable had before that
 };
 
 }  // namespace Brantex

@@ -141,11 +141,17 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;
   EXPECT_THAT(Result(text + "linetoget=tlIndex lineindex=-1"), EndsWith("can not be less than 0\nfailed"));
-  for (const char* line : {"ann,,", "%NONE%"}) {  // the address isn't that of the line before
-    const std::string log = Run("variable name=X defaultvalue=bob@there\nvariable name=NONE\n" + get +
-                                "ignorefailure=true lineseptype=tlsCustom linetoget=tlIndex lineindex=1 sourcetext=" + line +
-                                "\naction.group description=\"to %X%.\"");
-    EXPECT_THAT(log, HasSubstr("> to .\n")) << line;
+  // The address isn't that of the line before, but may be one for all who have none.
+  for (const auto& [type, office, sent] : {std::tuple("btString", "", "1;;3;;"),
+                                           {"btString", "0", "1;0;3;0;"},
+                                           {"btInteger", "0", "1;0;3;0;"},
+                                           {"btString", "3", "1;3;3;3;"}}) {
+    EXPECT_EQ(
+        Result("variable name=L\nvariable name=Y defaultvalue=" + std::string(office) + " variabletype=" + type +
+               "\ntmwlistiterator mwvariable=L listofitems=\"a,1\\nb,,\\nc,3\\n,\"\n  tmwtextgetlineaction outvariable=Y sourcetext=%L% "
+               "ignorefailure=true lineseptype=tlsCustom linetoget=tlIndex lineindex=1\n"
+               "  action.variable.append variablename=X newvalue=%Y%;\n"),
+        sent);
   }
   EXPECT_THAT(Result(get + "usefile=true filename=none"), HasSubstr("! Unable to load [none]. Error that occurred ["));
 }

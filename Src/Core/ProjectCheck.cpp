@@ -29,7 +29,6 @@
 #include "Core/Application.h"
 #include "Core/ForeignFileSets.h"
 #include "Core/Project/GlobalScript.h"
-#include "Core/Project/Reader.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Scripting/Provider.h"
@@ -77,7 +76,6 @@ class TProjectCheck::TChecker {
     for (const PAction& action : FActions) {
       if (!complaining.contains(action)) CheckRequired(action);
     }
-    for (const PAction& action : FActions) CheckIncluded(action);
     CheckLists();
     for (const TForeignFileSet& set : FindForeignFileSets(*FInstance->GetProject()->GetActionLists()))
       Warn("foreign file set", set.User, set.Property,
@@ -185,51 +183,6 @@ class TProjectCheck::TChecker {
     action->GetVariablesList(known, true);
     known.Lines().insert(known.Lines().end(), FDefined.begin(), FDefined.end());
     Add(action, property, "names no variable:" + QuotedWithGuess(name, known.Lines()) + hint);
-  }
-
-  // An included project gets this one's variables in place of its own: of two backups that both have a FROM, the second saves the first one's folder.
-  void CheckIncluded(const PAction& action) {
-    const auto include = dynamic_cast<TIncludeProjectAction*>(action.get());
-    if (!include || !include->ShareHostVariableNameSpace) return;
-    for (const auto& [name, value] : ValuesIn(action->Expand(include->ProjectFile, TMwAction::BestPossible))) {
-      const PVariable own = action->GetVariableNameSpace()->ResolveVariable(name);
-      const bool isShared = own && own->GetVariableScope() <= TVariableScope::vtProject;
-      if (!isShared || own->GetDefaultValue().empty() || own->GetDefaultValue() == value || IsGiven(*include, name)) continue;
-      Warn("included " + name, action, {},
-           "The included project has a " + name + " of its own, and gets this one's. If that is meant, set " + name +
-               " among the variables that it gets; else it needs another name");
-    }
-  }
-
-  // By the Include, or by an action that works with the variable.
-  bool IsGiven(const TIncludeProjectAction& include, const std::string& name) {
-    const auto isIt = [&](const std::string& other) { return Text::Same(Text::Trim(other), name); };
-    for (int i = 0; i < include.Params->Count(); ++i) {
-      if (isIt(include.Params->GetParamByIndex(i)->Name)) return true;
-    }
-    return std::ranges::any_of(FActions, [&](const PAction& action) {
-      return std::ranges::any_of(action->ClassType().Properties(), [&](const TProperty* property) {
-        return property->Type.Text == TTextKind::Variable && isIt(GetPropAsString(*action, *property));
-      });
-    });
-  }
-
-  // Those that a project file gives its variables. An editor asks after each change.
-  static std::map<std::string, std::string> ValuesIn(const std::string& file) {
-    static std::map<std::pair<std::string, std::filesystem::file_time_type>, std::map<std::string, std::string>> known;
-    std::error_code none;
-    const auto [found, isNew] = known.try_emplace({file, std::filesystem::last_write_time(file, none)});
-    if (!isNew || none) return found->second;
-    try {
-      TReadingProblems problems;
-      const PProject project = TProjectReaderFactory::CreateReader(file)->LoadFromFile(file);
-      for (const PVariable& variable : project->GetVariables()->Variables()) {
-        if (!variable->GetDefaultValue().empty()) found->second[variable->GetName()] = variable->GetDefaultValue();
-      }
-    } catch (const std::exception&) {
-      // The run says why it can't be read.
-    }
-    return found->second;
   }
 
   void CheckNamesOfSystem() {

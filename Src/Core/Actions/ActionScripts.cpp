@@ -38,31 +38,31 @@ TAssignment AssignmentInCondition(const TBuildScript& condition) {
 namespace {
 
 // A loop around the action takes its items by the variable.
-bool IsOfLoopAround(const std::string& variable, TMwAction* action) {
-  for (; action; action = action->GetParent().get()) {
-    const auto* loop = dynamic_cast<const TMwBaseIterator*>(action);
-    if (loop && Text::Same(loop->GetMwVariable(), variable)) return true;
-  }
-  return false;
+bool IsOfLoopAround(const PVariable& variable, const PAction& action) {
+  std::vector<PAction> loops = LoopsAround(*action);
+  loops.push_back(action);
+  return std::ranges::any_of(loops, [&](const PAction& around) {
+    const auto* loop = dynamic_cast<const TMwBaseIterator*>(around.get());
+    return loop && Text::Same(loop->GetMwVariable(), variable->GetName()) &&
+           around->GetVariableNameSpace()->ResolveVariable(variable->GetName()) == variable;
+  });
 }
 
 }  // namespace
 
 // VBScript's own functions come before variables. Where the name stands in the letters of the variable and not in those in which people write the
-// function, the variable is meant. What a loop counts with is the script's own, unless what it leaves there can serve others.
+// function, the variable is meant. What a script's loop counts with only matters where a loop of the project counts with it, too.
 TNameFault FaultOf(const TDoubtfulName& name, TVariableNamespace& variables, TMwAction* action) {
   const PVariable variable = variables.IsVariableDefined(name.Name) ? variables.ResolveVariable(name.Name) : nullptr;
   if (!variable || HoldsFacts(variable->GetVariableScope())) return {};
   const std::string own = variable->GetName();
   if (name.Kind == TDoubtfulName::OfFunction) {
-    if (own != name.Name) return {};
-    const bool mayBeMeant = name.Name == name.Function || name.Name == Text::Lower(name.Function);
+    if (own != name.Name || name.Name == name.Function || name.Name == Text::Lower(name.Function)) return {};
     return {"\"" + name.Name + "\" is VBScript's own function here, not the project's variable. Write CVVariables." + own +
                 " for the variable, " + name.Function + "() for the function",
-            !mayBeMeant};
+            true};
   }
-  const bool isForOthers = name.IsExpanded || (name.IsLeft && own == name.Name);
-  if (isForOthers && !IsOfLoopAround(own, action)) return {};
+  if (!action || !IsOfLoopAround(variable, action->Self<TMwAction>())) return {};
   return {"The loop over " + name.Name + " changes the project's variable " + own +
           ". To leave it alone, declare the script's own: " + name.Declaration + " " + name.Name};
 }

@@ -10,8 +10,6 @@ struct TDoubtfulName {
   TKind Kind = OfFunction;
   std::string Name;                 // as it stands there
   std::string Function;             // as the language writes it
-  bool IsLeft = false;              // the loop ends early, and leaves the one that it was looking for
-  bool IsExpanded = false;          // a text in the loop has %FILE%, which only the project's can be
   const char* Declaration = "Dim";  // the language's word for it
   int Line = 0, Column = 0;
 };

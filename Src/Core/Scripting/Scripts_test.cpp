@@ -452,8 +452,7 @@ TEST_F(TScriptsTest, ConditionsFindWhatAllScriptsShare) {
 // VBScript's own functions come first. In capital letters a name is rather the variable's.
 TEST_F(TScriptsTest, VBScriptTakesNoVariableForTheClock) {
   const std::string head = "variable name=DATE defaultvalue=2020-01-01\nvariable name=Now defaultvalue=5\n";
-  const std::string error = "Write CVVariables.DATE for the variable, Date() for the function",
-                    warning = "? \"Now\" is VBScript's own function";
+  const std::string error = "Write CVVariables.DATE for the variable, Date() for the function", clock = "> a\nTrue\nok";
   SetGlobal("VBScript", "");
   const std::tuple<const char*, const char*, std::string> cases[] = {
       {"BeforeAction", "Action.Echo 1\\nAction.Echo Year(DATE)", "Line: 2\r\nChar : 18"},
@@ -461,8 +460,8 @@ TEST_F(TScriptsTest, VBScriptTakesNoVariableForTheClock) {
       {"BeforeAction", "Action.Echo (Year(Date) > 2020) & (Year(date) > 2020) & (Year(DATE()) > 2020) & Year(CVVariables.DATE)",
        "TrueTrueTrue2020\nok"},
       {"BeforeAction", "Dim DATE\\nDATE = 6\\nAction.Echo DATE", "> a\n6\nok"},
-      {"BeforeAction", "Action.Echo Now > 40000", warning},
-      {"BeforeAction", "Action.Echo Now() > 40000", "> a\nTrue\nok"},
+      {"BeforeAction", "Action.Echo Now > 40000", clock},
+      {"BeforeAction", "Action.Echo Now() > 40000", clock},
       {"BeforeAction", "Old", error},
       {"BeforeAction", "Action.Echo 7", "> a\n7\nok"},  // and needs nothing of the shared function that is wrong
       {"Condition", "CDate(DATE) < Date", error},
@@ -479,19 +478,16 @@ TEST_F(TScriptsTest, VBScriptTakesNoVariableForTheClock) {
 
 TEST_F(TScriptsTest, ALoopOverTheProjectsVariableIsDoubted) {
   const std::tuple<const char*, const char*, bool> cases[] = {
-      {"PASS", "for (i = 0; i < 2; i++);", true},
-      {"PASS", "for (var i = 0; i < 2; i++);", false},
-      {"PASS", "var n = 5, i;\nfor (i of [1]);", false},
-      {"PASS", "function f(i) { for (i = 0; i < 2; i++); } f();", false},
-      {"PASS", "For i = 1 To 2\nNext", true},
-      {"PASS", "For Each i In Array(1)\nNext", true},
-      {"PASS", "Dim i\nFor i = 1 To 2\nNext", false},
-      {"PASS", "For j = 1 To 2\nNext", false},
-      {"PASS", "For I = 1 To 2\nNext", true},
-      {"PASS", "For i = 1 To 9\nIf i = 2 Then Exit For\nNext", true},
-      {"PASS", "For I = 1 To 9\nIf I = 2 Then Exit For\nNext", false},  // it looks for one
-      {"PASS", "For i = 1 To 2\nx = Action.ExpandExpression(\"%I%\")\nNext", false},
-      {"I", "For I = 5 To 9\nExit For\nNext", true},  // and ends the loop around it
+      {"I", "For i = 5 To 9\nNext", true},  // it ends the loop around it
+      {"I", "For Each i In Array(5)\nNext", true},
+      {"I", "Dim i\nFor i = 1 To 2\nNext", false},
+      {"I", "For j = 1 To 2\nNext", false},
+      {"I", "for (i = 5; i < 9; i++);", true},
+      {"I", "for (var i = 0; i < 2; i++);", false},
+      {"I", "var n = 5, i;\nfor (i of [1]);", false},
+      {"I", "function f(i) { for (i = 0; i < 2; i++); } f();", false},
+      {"PASS", "For i = 1 To 2\nNext", false},  // nobody else counts with it
+      {"PASS", "for (i = 0; i < 2; i++);", false},
   };
   for (const auto& [variable, text, isTold] : cases) {
     Open("variable name=I\nvariable name=PASS\naction.forloop tovalue=3 mwvariable=" + std::string(variable) + "\n  action.group");
@@ -502,6 +498,10 @@ TEST_F(TScriptsTest, ALoopOverTheProjectsVariableIsDoubted) {
     EXPECT_EQ(log.find(warning) != log.npos, isTold) << text << log;
     EXPECT_EQ(log.find(warning), log.rfind(warning)) << "in each pass: " << log;
   }
+  EXPECT_THAT(
+      Run("variable name=I\naction.forloop tovalue=1 mwvariable=I\n  action.target.execute actionlistid=Called\n"
+          "target name=Called\n  action.group\n    action.script name=BeforeAction scriptlanguage=VBScript script=\"For i = 1 To 2\\nNext\""),
+      testing::HasSubstr("changes the project's variable I"));
 }
 
 TEST_F(TScriptsTest, BreakpointsChangeNoVariable) {

@@ -704,24 +704,6 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
   }
 }
 
-// Two backups that both say FROM: the included one saves the other's folder.
-TEST_F(Commands, CheckNamesValuesThatAnIncludedProjectLoses) {
-  Write("variable name=FROM defaultvalue=/srv/two\nvariable name=TO\naction.group\n");
-  std::filesystem::rename(Settings.Folder / "p.cvp5", Settings.Folder / "two.cvp5");
-  const std::string own = "variable name=FROM defaultvalue=/srv/one\nvariable name=TO defaultvalue=/backup\nvariable name=P\n",
-                    include = "action.project.include projectfile=%PROJECTDIR%/two.cvp5";
-  const std::pair<std::string, bool> cases[] = {{include, true},
-                                                {include + " sharehostvariablenamespace=false", false},
-                                                {include + " parameters=FROM=%FROM%", false},
-                                                {"action.variable.set variablename=FROM newvalue=/srv/x\n" + include, false}};
-  for (const auto& [actions, isLost] : cases) {
-    Write(own + actions + "\n");
-    EXPECT_EQ(Call("check p.cvp5"), rcOK);
-    EXPECT_EQ(Output.find("has a FROM of its own") != Output.npos, isLost) << actions << Output;
-    EXPECT_THAT(Output, Not(HasSubstr("has a TO"))) << "it has no value of its own";
-  }
-}
-
 TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {
   const std::pair<const char*, const char*> cases[] = {
       {"action.stack-queue.iterator", "mwvariable needs a value"},
@@ -868,8 +850,8 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
        "BeforeAction script, line 1: The loop over i changes the project's variable I"},
   };
   for (const auto& [event, language, script, warning] : doubts) {
-    Write(std::string("variable name=I\naction.group\n  action.script scriptlanguage=") + language + " name=" + event + " script=\"" +
-          script + "\"\n");
+    Write(std::string("variable name=I\naction.forloop mwvariable=I\n  action.script scriptlanguage=") + language + " name=" + event +
+          " script=\"" + script + "\"\n");
     EXPECT_EQ(Call("check p.cvp5"), rcOK) << "warnings are no errors";
     EXPECT_THAT(Output, HasSubstr(warning));
     EXPECT_EQ(Output.find("Warning") != Output.npos, *warning != 0) << Output;

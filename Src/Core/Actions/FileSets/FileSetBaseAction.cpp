@@ -1,6 +1,7 @@
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Stepping.h"
@@ -13,19 +14,6 @@
 namespace Brantex {
 
 static constexpr const char* kNoName = "File set name is not set";
-
-static std::vector<PAction> LoopsAround(const TMwAction& action) {
-  std::vector<PAction> loops;
-  const auto context = action.GetActionContext();
-  const auto stepper = context ? context->GetStepper() : nullptr;
-  for (const PAction& level : stepper ? stepper->GetActionsAround() : std::vector<PAction>()) {
-    for (PAction parent = level ? level->GetParent() : nullptr; parent; parent = parent->GetParent()) {
-      const auto loop = Supports<IMwIteratorAction>(parent);
-      if (loop && loop->IsLoopAction()) loops.push_back(parent);
-    }
-  }
-  return loops;
-}
 
 void KeepAsMeant(TMwAction& action, IMwFileSet& fileSet) {
   auto* const own = dynamic_cast<TMwFileSetObject*>(&fileSet);

@@ -3,6 +3,9 @@
 #include <mutex>
 #include <set>
 
+#include "Core/Actions/Stepping.h"
+#include "Core/Utils/RegularExpressions.h"
+
 namespace Brantex {
 namespace {
 
@@ -28,6 +31,22 @@ void RunScript(TMwAction& action, const char* event, std::string_view parameter 
 bool IsLoop(TMwAction& action) {
   const auto loop = dynamic_cast<IMwIteratorAction*>(&action);
   return loop && loop->IsLoopAction();
+}
+
+std::vector<PAction> LoopsAround(const TMwAction& action) {
+  const auto context = action.GetActionContext();
+  const auto stepper = context ? context->GetStepper() : nullptr;
+  std::vector<PAction> loops;
+  const auto add = [&](PAction around) {
+    for (; around; around = around->GetParent()) {
+      if (IsLoop(*around)) loops.push_back(around);
+    }
+  };
+  if (!stepper) add(action.GetParent());
+  for (const PAction& level : stepper ? stepper->GetActionsAround() : std::vector<PAction>()) {
+    if (level) add(level->GetParent());
+  }
+  return loops;
 }
 
 void CallOnFirstRunScriptEvent(TMwAction& action) { RunScript(action, "OnFirstRun"); }
@@ -74,6 +93,12 @@ std::string GetIteratorStatusText(bool finished, int currentIteration, bool coun
 }
 
 void WarnOfEarlyEnd(TMwAction& loop) {
+  static const TRegularExpression askingForFile(R"re(exists|isfile|isdir|IniFile|GetFile\b|GetFolder\b)re", {RegExOption::IgnoreCase});
+  const auto asksForFile = [&](const char* name) {
+    const auto script = loop.GetScriptToRun(name);
+    return script && askingForFile.Match(script->GetScript()).Success();
+  };
+  if (!asksForFile("Condition") && !asksForFile("BeforeAction")) return;  // its own variables end it as it was meant
   const auto sequence = dynamic_cast<const ILoopOverItems*>(&loop);
   const int left = sequence ? sequence->GetItemsLeft() : 0;
   if (left > 0)

@@ -9,6 +9,8 @@ struct EIteratorException : Exception {
 };
 
 bool IsLoop(TMwAction& action);  // of any kind
+// In a run also those in which its list was called.
+std::vector<PAction> LoopsAround(const TMwAction& action);
 
 // What every loop over a sequence does, for actions of any class.
 // Each runs its event script, when there is one; a failing script is logged and raises an exception.
@@ -30,7 +32,8 @@ class ILoopOverItems {
   virtual ~ILoopOverItems() = default;
   virtual int GetItemsLeft() const = 0;  // behind the present one; 0 when it isn't in a pass
 };
-// For a loop that isn't to run any more, although nobody has left it: its condition is asked before each pass.
+// For a loop that isn't to run any more, although nobody has left it: its condition is asked before each pass. It may have asked for a file that
+// the loop itself has moved.
 void WarnOfEarlyEnd(TMwAction& loop);
 
 // Base of the actions that run their children once for each item of a sequence. It executes once for each pass, and once more to find the end. A

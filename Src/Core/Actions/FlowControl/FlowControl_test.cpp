@@ -350,6 +350,7 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
 TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
   const std::string remove = "action.fileset.deletefiles filesetname=none\n", ask = "action.ifthen value1=%N% value2=%KEEP% operator=";
   const std::string more = ask + "coGreaterThan", less = ask + "coLessThanOrEqual";
+  const std::string tried = "\n  action.fileset.deletefiles filesetname=none ignorefailure=true\n";
   const std::string call = "  action.target.execute actionlistid=Clean\ntarget name=Clean\n  " + remove;
   const struct {
     std::string Keep, Actions;
@@ -364,6 +365,9 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
       {"", more + "\n  action.group\n", false},
       {"", less + "\n  " + remove, false},  // nothing is deleted
       {"3", more + "\n  " + remove, false},
+      {"0x1", more + tried, false},
+      {"", "action.ifthen value1=%N% operator=coGreaterThan" + tried, false},  // it has any value
+      {"", "action.ifthen value1=%N% operator=coLessThan value2=M" + tried, false},
       {"",
        "action.ifthen lhsvalues=\"%N%\\n%N%\" rhsvalues=\"%KEEP%\\n9\" operatorsstoragestring=\">\\n=\" termjoiner=jwAnd "
        "shortcircuitevaluation=false\n  " +
@@ -376,7 +380,8 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
   }
   // As texts, these have the right order.
   EXPECT_THAT(Run("action.ifthen value1=08:30:00 operator=coGreaterThan value2=18\n  " + remove), ::testing::EndsWith("ok"));
-  EXPECT_THAT(Run("action.ifthen value1=5.10.0 operator=coLessThan value2=5.9\n  " + remove), HasSubstr("! Error : 5.10.0 is no number"));
+  EXPECT_THAT(Run("variable name=V defaultvalue=5.10.0\naction.ifthen value1=%V% operator=coLessThan value2=5.9\n  " + remove),
+              HasSubstr("! Error : %V% is no number: \"5.10.0\""));
 }
 
 TEST_F(TFlowControlTest, AWhileLoopGoesByItsConditionAndIteratorsByTheirScripts) {
@@ -583,11 +588,13 @@ TEST_F(TFlowControlTest, ALoopThatItsConditionEndsSaysWhatIsLeft) {
     return Run("variable name=N defaultvalue=0\n" + loop + "\n  action.script name=Condition scriptlanguage=VBScript script=\"" +
                condition + "\"\n  action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n");
   };
-  EXPECT_THAT(run("test.iterator", "N < 1"), HasSubstr("? The loop ends here, with 2 items left: "));
-  for (const auto& [loop, condition] : {std::pair("test.iterator", "N < 3"),
-                                        {"test.iterator", "False"},
-                                        {"action.while", "N < 2"},
-                                        {"action.forloop fromvalue=1 tovalue=9", "N < 2"}}) {
+  const std::string isReady = "Not FileExists(PROJECTDIR) And N < ";  // stands for a file that the loop moves
+  EXPECT_THAT(run("test.iterator", isReady + "1"), HasSubstr("? The loop ends here, with 2 items left: "));
+  for (const auto& [loop, condition] : {std::pair("test.iterator", isReady + "3"),
+                                        {"test.iterator", "N < 1"},  // it ends so on purpose
+                                        {"test.iterator", "FileExists(PROJECTDIR)"},
+                                        {"action.while", isReady + "2"},
+                                        {"action.forloop fromvalue=1 tovalue=9", isReady + "2"}}) {
     EXPECT_THAT(run(loop, condition), Not(HasSubstr("? "))) << loop << condition;
   }
 }

@@ -147,8 +147,6 @@ std::vector<TDoubtfulName> FindDoubts(const std::string& text) {
     if (TRegex(declarations + name + "\\E(?![\\w$])").Search(text, declared)) continue;
     doubts.push_back({.Kind = TDoubtfulName::OfLoop,
                       .Name = name,
-                      .IsLeft = text.find("break", at) != text.npos,
-                      .IsExpanded = Text::Find(text, "%" + name + "%") != text.npos,
                       .Declaration = "var",
                       .Line = int(std::count(text.begin(), text.begin() + ptrdiff_t(groups[1].Start), '\n')) + 1});
   }

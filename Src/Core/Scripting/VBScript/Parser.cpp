@@ -112,8 +112,6 @@ void TParser::NoteDoubt(const TUsedName& name, bool isDeclared, std::vector<TDou
   doubts.push_back({.Kind = function.empty() ? TDoubtfulName::OfLoop : TDoubtfulName::OfFunction,
                     .Name = std::string(name.Access->Name()),
                     .Function = std::string(function),
-                    .IsLeft = name.IsLeft,
-                    .IsExpanded = name.IsExpanded,
                     .Line = name.Position.Line,
                     .Column = name.Position.Column});
 }
@@ -459,14 +457,13 @@ std::unique_ptr<TStatement> TParser::ParseFor() {
   if (Peek().Is("each")) return ParseForEach();
   auto statement = std::make_unique<TFor>();
   ++FPos;
-  const size_t variable = FNames.size();
   statement->Variable = ParseLoopVariable();
   Expect("=", ExpectedEqual);
   statement->From = ParseExpression();
   Expect("to", ExpectedTo);
   statement->To = ParseExpression();
   if (Accept("step")) statement->Step = ParseExpression();
-  statement->Body = ParseLoopBody(variable);
+  statement->Body = ParseLoopBody();
   return statement;
 }
 
@@ -476,32 +473,21 @@ std::unique_ptr<TNameAccess> TParser::ParseLoopVariable() {
   return variable;
 }
 
-TBlock TParser::ParseLoopBody(size_t variable) {
-  const size_t start = FPos;
-  const bool isOuterLeft = std::exchange(FIsLoopLeft, false);
+TBlock TParser::ParseLoopBody() {
   ++FForDepth;
   TBlock body = ParseBlock({"next"});
   --FForDepth;
-  FNames[variable].IsLeft = std::exchange(FIsLoopLeft, isOuterLeft);
-  FNames[variable].IsExpanded = IsExpandedSince(start, FNames[variable].Access->Name());
   Expect("next", ExpectedNext);
   return body;
-}
-
-bool TParser::IsExpandedSince(size_t token, std::string_view variable) const {
-  const std::string reference = "%" + std::string(variable) + "%";
-  return std::any_of(FTokens.begin() + ptrdiff_t(token), FTokens.begin() + ptrdiff_t(FPos),
-                     [&](const TToken& at) { return at.Value.IsText() && Text::Find(at.Value.Text(), reference) != std::string::npos; });
 }
 
 std::unique_ptr<TStatement> TParser::ParseForEach() {
   auto statement = std::make_unique<TForEach>();
   FPos += 2;
-  const size_t variable = FNames.size();
   statement->Variable = ParseLoopVariable();
   Expect("in", ExpectedIn);
   statement->Group = ParseExpression();
-  statement->Body = ParseLoopBody(variable);
+  statement->Body = ParseLoopBody();
   return statement;
 }
 
@@ -537,7 +523,6 @@ std::unique_ptr<TStatement> TParser::ParseExit() {
   if ((isFor && FForDepth == 0) || (isDo && FDoDepth == 0) || (isProcedure && FProcedure->IsModule) || !(isFor || isDo || isProcedure))
     Fail(InvalidExit);
   ++FPos;
-  FIsLoopLeft |= isFor;
   return std::make_unique<TExit>(isFor ? TFlow::ExitFor : isDo ? TFlow::ExitDo : TFlow::ExitProcedure);
 }
 

@@ -26,7 +26,7 @@ class TParser {
     TNameAccess* Access = nullptr;
     TProcedure* Procedure = nullptr;
     TPosition Position;
-    bool IsOfLoop = false, IsLeft = false, IsExpanded = false;
+    bool IsOfLoop = false;
   };
   enum class TScope { Public, Private, Default };
 
@@ -87,9 +87,8 @@ class TParser {
   TArguments ParseArguments();
   std::unique_ptr<TNameAccess> NewName(std::string name, bool isExplicit);
   std::unique_ptr<TNameAccess> ParseLoopVariable();
-  TBlock ParseLoopBody(size_t variable);
+  TBlock ParseLoopBody();
   static void NoteDoubt(const TUsedName& name, bool isDeclared, std::vector<TDoubtfulName>& doubts);
-  bool IsExpandedSince(size_t token, std::string_view variable) const;
 
   TRuntime& FRuntime;
   std::string FUnit;
@@ -101,7 +100,6 @@ class TParser {
   TClassInfo* FClass = nullptr;
   std::vector<size_t> FWiths;  // the slots of the With blocks around the current place
   int FForDepth = 0, FDoDepth = 0, FDepth = 0;
-  bool FIsLoopLeft = false;  // by an Exit For in the innermost one
   std::vector<TUsedName> FNames;
 };
 

@@ -233,12 +233,16 @@ TEST_F(TDotNetClassesTest, WhatClassesAndTheirProgramsPrintIsInTheLog) {
       thread.Join();
       together.SignalAndWait();)",
               "static readonly Barrier together = new Barrier(2);") +
-        Class("Ends", "Process.GetCurrentProcess().Kill(); Thread.Sleep(10000);"));
-  Load(Action("Starts") + Action("Threads", kName) + Action("Ends"));
+        Class("Ends", R"(
+      Process.Start(new ProcessStartInfo("seq", (string)context.Properties["Name"]) { UseShellExecute = false }).WaitForExit();
+      Process.GetCurrentProcess().Kill();
+      Thread.Sleep(10000);)"));
+  Load(Action("Starts") + Action("Threads", kName) + Action("Ends", kName));
   EXPECT_EQ(
       Run("action.starts\n action.script name=AfterAction scriptlanguage=JavaScript script=\"Action.InvokeAssemblyMethod('Called', 'called')\"\n"
-          "action.ends"),
+          "action.ends name=0"),
       "> Starts\ndone\nprogram\r\nwrong\ncalled\n> Ends\n! Error executing Action : Mono, in which the class works, has ended\nfailed");
+  EXPECT_THAT(Run("action.ends name=5000"), AllOf(HasSubstr("has ended: 4981\r\n"), HasSubstr("\r\n5000\n")));
   const std::string log = Run("action.group.parallel\n action.group\n  action.threads name=A\n action.group\n  action.threads name=B");
   EXPECT_THAT(log, AllOf(HasSubstr("\nA\n"), HasSubstr("\nB\n"), EndsWith("ok")));
 }

@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 
 #include "Core/Actions/CustomActionFaces.h"
+#include "Core/Process/LastOutput.h"
 #include "Core/Scripting/DotNet/Message.h"
 #include "Core/Scripting/ScriptError.h"
 #include "Core/Utils/Path.h"
@@ -38,7 +39,11 @@ std::string ReasonIn(const std::string& said) {
   const TMatch exception = RegEx::Match(said, "Unhandled Exception:\\s*([^\\0]*?)\\s*(\\n +at System\\.Threading|\\n\\[ERROR\\]|\\z)");
   if (exception.Success()) return RegEx::Replace(exception.GroupValue(1), " \\[0x[0-9a-f]+\\] in <[0-9a-f]+>:0 *", "");
   const TMatch signal = RegEx::Match(said, "Got a (SIG\\w+ while executing \\w+ code)");
-  if (!signal.Success()) return std::string(Text::Trim(said));
+  if (!signal.Success()) {
+    TLastOutput last;
+    last.Add(std::string(Text::Trim(said)));
+    return Text::Join(last.Lines(), "\r\n");
+  }
   std::string reason = signal.GroupValue(1);
   for (TMatch call = RegEx::Match(said, "\\sat ([^<\\s][^<\\n]*) <0x"); call.Success() && !call.GroupValue(1).starts_with("System.");
        call = call.NextMatch())

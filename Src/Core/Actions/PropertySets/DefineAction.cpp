@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/DefineAction.h"
 
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
@@ -16,7 +17,8 @@ bool TMwPropertySetDefineAction::Execute() {
     return false;
   }
   const TAcquiredObject<TMwPropertySetObject> held(GetProjectObjectService(), name, TMwPropertySetObject::kCategory);
-  if (GetRunCount() > 1) GetPropertySet()->Reset();  // a further pass begins anew; what was set before the first one stays
+  // A further pass of a loop begins anew; what was set before the first one stays, and what a list that is called again finds.
+  if (GetRunCount() > 1 && !LoopsAround(*this).empty()) GetPropertySet()->Reset();
   ExcludeProperties();
   return true;
 }

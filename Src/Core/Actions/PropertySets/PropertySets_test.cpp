@@ -59,6 +59,15 @@ action.forloop fromvalue=1 tovalue=2
   action.propertyset.incvalue propertysetname=V theproperty=MajorVersion
 )");
   EXPECT_THAT(log, ::testing::AllOf(HasSubstr("> has 6\n"), HasSubstr("> has 5\n"), Not(HasSubstr("> has 7\n")))) << log;
+  const std::string call = "action.target.execute actionlistid=Version\n";
+  EXPECT_THAT(Run(call + "action.propertyset.incvalue propertysetname=V theproperty=MajorVersion\n" + call + R"(
+action.group description="has %V.MajorVersion%"
+target name=Version
+  action.propertyset.define propertysetname=V
+    propertyset.win32.numbers majorversion=5
+)"),
+              HasSubstr("> has 6\n"))
+      << "a list that several call";
 }
 
 TEST_F(TPropertySetActions, FailuresSayWhatWentWrong) {

@@ -55,9 +55,9 @@ begin
 end)";
 
 constexpr const char* kRules =
-    R"(A property whose type is string, integer, boolean, datetime or double is a string, int, bool, DateTime or double in the class.
+    R"(A property whose type is string, integer, boolean, datetime or double is a string, int, bool, DateTime or double in the class; strings is one text of several lines.
 An assembly that is built anew counts from the next run on.
-An exception fails the action, and the log says where it came from. What a class prints is in the log, too.
+An exception fails the action, and the log says where it came from. What a class prints is in the log, too; what its programs print follows at its end.
 Parallel branches use classes at the same time, each action its own object. What is static, all classes of a run share.
 Relative paths begin in the current folder of the run; the settings of an action may hold expressions, which ExpandExpression replaces.
 Another class is Examples/ActionPackages/Checksums.cs, and Tools.pkg beside it says what else a package may have.)";

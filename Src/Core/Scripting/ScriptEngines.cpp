@@ -21,18 +21,18 @@ std::string ParameterNames(TScriptParams& params, std::string_view suffixOfVars)
 
 // ---- VBScript --------------------------------------------------------------------------------------------------------------------------
 
-// The members of an object that is made when somebody looks for the first of them.
+// The members of an object that is made when somebody looks for one that it may have.
 class TLateNames : public TObject, public IDispatch {
  public:
-  explicit TLateNames(std::function<std::shared_ptr<IDispatch>()> make) : FMake(std::move(make)) {}
+  explicit TLateNames(std::function<std::shared_ptr<IDispatch>(std::string_view)> make) : FMake(std::move(make)) {}
   int GetIDOfName(std::string_view name) override {
-    if (FMake) FNames = std::exchange(FMake, nullptr)();
+    if (!FNames) FNames = FMake(name);
     return FNames ? FNames->GetIDOfName(name) : -1;
   }
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override { return FNames->Invoke(id, kind, arguments); }
 
  private:
-  std::function<std::shared_ptr<IDispatch>()> FMake;
+  std::function<std::shared_ptr<IDispatch>(std::string_view)> FMake;
   std::shared_ptr<IDispatch> FNames;
 };
 
@@ -56,7 +56,7 @@ class TVBScriptRuntime : public IScriptRuntime {
     });
     Begin(script);
     // What the scripts of its project share comes behind all other names: only who needs it runs it.
-    if (FAround.SharedTexts) script.AddItem(" ", New<TLateNames>([&] { return BeginShared(shared); }), true);
+    if (FAround.SharedTexts) script.AddItem(" ", New<TLateNames>([&](std::string_view name) { return BeginShared(shared, name); }), true);
     return script.Evaluate(expression);
   }
   std::vector<TDoubtfulName> CheckSyntax(const std::string& text) override {
@@ -76,9 +76,11 @@ class TVBScriptRuntime : public IScriptRuntime {
     script.AddItem("", FAround.Names, true);
     script.OnDoubt(FAround.OnDoubt);
   }
-  std::shared_ptr<IDispatch> BeginShared(TVBScript*& shared) {
+  // A name that nobody has is just empty: for that nothing runs.
+  std::shared_ptr<IDispatch> BeginShared(TVBScript*& shared, std::string_view name) {
     const std::vector<TScriptUnit> units = FAround.SharedTexts();
-    if (units.empty()) return nullptr;
+    if (std::ranges::none_of(units, [&](const TScriptUnit& unit) { return Text::Find(unit.Text, name) != std::string::npos; }))
+      return nullptr;
     shared = &ProgramOf(units);
     Begin(*shared);
     shared->Run();

@@ -438,6 +438,7 @@ TEST_F(TScriptsTest, ConditionsFindWhatAllScriptsShare) {
       {"Python", "enough(CVVariables.Count) and limit == 3", "shared\nCondition evaluated to True"},
       {"JavaScript", "Count == 4", "Count == 4\nCondition evaluated to True"},
       {"VBScript", "Count = 4", "Count = 4\nCondition evaluated to True"},
+      {"VBScript", "Nobody = \"\"", "Nobody = \"\"\nCondition evaluated to True"},  // and nothing shared runs
       {"Python", "CVVariables.Count == 4", "Count == 4\nCondition evaluated to True"},
       {"JavaScript", "broken()", "Can't find variable: none\r\nIn Project Global Script, Line: 3\r\nChar : 25"},
       {"VBScript", "Broken()", "Division by zero\r\nIn Project Global Script, Line: 9\r\nChar : 1"},

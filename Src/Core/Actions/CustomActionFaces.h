@@ -145,7 +145,8 @@ class IBackingObject {
  public:
   virtual ~IBackingObject() = default;
   virtual bool HasFace(const std::string& name) const = 0;
-  virtual bool IsCurrent() = 0;  // false: its runtime has ended, or its class was built anew
+  virtual bool IsCurrent() = 0;                       // false: its runtime has ended, or its class was built anew
+  virtual std::string WhatIsMissing() { return {}; }  // of the assemblies that its class may need while it works
 };
 template <class T>
 std::shared_ptr<T> FindFace(const std::shared_ptr<TObject>& object) {

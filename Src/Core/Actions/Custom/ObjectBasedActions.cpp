@@ -40,6 +40,13 @@ std::shared_ptr<TObject> TMwDotNetCustomAction::GetDesignTimeObject() {
   }
 }
 
+std::vector<std::string> TMwDotNetCustomAction::GetDoubts() const {
+  std::vector<std::string> doubts = TMwBaseUserAction::GetDoubts();
+  const auto object = Supports<IBackingObject>(FObject);
+  if (const std::string missing = object ? object->WhatIsMissing() : ""; !missing.empty()) doubts.push_back(missing);
+  return doubts;
+}
+
 void TMwDotNetCustomAction::LetGo() {
   try {
     if (auto work = FindFace<ICustomActionDesignTimeCleanup>(FObject))
@@ -71,7 +78,9 @@ std::string FaultInClass(const TMwUserActionDef& definition, const std::string& 
                       : isLoop    ? FindFace<ICustomIteratorAction>(object) != nullptr
                                   : FindFace<ICustomAction>(object) != nullptr;
     const char* const face = runsProgram ? ICustomExecuteAction::kFace : isLoop ? ICustomIteratorAction::kFace : ICustomAction::kFace;
-    return fits ? "" : "The class " + definition.ProgID + " does not implement the interface " + face;
+    if (!fits) return "The class " + definition.ProgID + " does not implement the interface " + face;
+    const auto backing = Supports<IBackingObject>(object);
+    return backing ? backing->WhatIsMissing() : "";
   } catch (const std::exception& e) {
     return e.what();
   }

@@ -22,6 +22,7 @@ class TMwDotNetCustomAction : public TMwBaseUserAction {
   CORVANE_CLASS(TMwDotNetCustomAction)
   ~TMwDotNetCustomAction() override;
   bool HasPlainProperty(const std::string& name) const override { return FDefinition && HasProperty(name); }
+  std::vector<std::string> GetDoubts() const override;
 
  protected:
   std::string GetImplementationName() const override { return "A class"; }

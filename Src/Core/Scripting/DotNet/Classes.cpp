@@ -107,6 +107,16 @@ class TClassObject : public TObject,
     return Hosts().IsCurrent(FHost);
   }
 
+  std::string WhatIsMissing() override {
+    TCall call{.Method = "LoadReferences", .Arguments = {FNumber}, .Limit = kDesignTime};
+    try {
+      FHost->Call(call);
+      return {};
+    } catch (const std::exception& e) {
+      return e.what();
+    }
+  }
+
   bool CanTerminate() override { return FCanTerminate = Ask("ICustomAction", "get_CanTerminate").ToBool(); }
   bool Execute(TContext& context) override {
     TCall call{.Face = "ICustomAction", .Method = "Execute", .MayEndByForce = FCanTerminate, .Number = FHost->NextNumber()};

@@ -272,6 +272,13 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
     EXPECT_THAT(Run(std::string("action.") + each.Action), HasSubstr(each.Text));
     EXPECT_THAT(Problems(), HasSubstr(each.Text));
   }
+  Build("public static class Words { public static readonly string Hello = \"Hello\"; }", "Words");
+  Build(Class("Greet", "context.SendLogMessage(Words.Hello);"), "Greeting", "Words.dll");
+  std::filesystem::remove(Folder / "Words.dll");
+  Load(Action("Greet", {}, "Standard Action", "Greeting"));
+  Open("action.greet");
+  EXPECT_THAT(FirstAction()->GetDoubts(),
+              ::testing::ElementsAre(HasSubstr("Could not load file or assembly 'Words', which Greeting refers to")));
 }
 
 TEST_F(TDotNetClassesTest, SecretsReachAClassAndNobodyElse) {

@@ -53,6 +53,18 @@ namespace Corvane.Host {
       return names.Length == 0 ? "" : ". It has " + string.Join(", ", names);
     }
 
+    // Raises for an assembly that the class may need and that isn't there.
+    public static void LoadReferences(int number) {
+      Assembly assembly = Find(number).GetType().Assembly;
+      foreach (AssemblyName name in assembly.GetReferencedAssemblies()) {
+        try {
+          Assembly.Load(name);
+        } catch (FileNotFoundException) {
+          throw new LoadFailure("Could not load file or assembly '" + name.Name + "', which " + assembly.GetName().Name + " refers to");
+        }
+      }
+    }
+
     public static bool HasChanged() { return Assemblies.HaveChanged(); }
   }
 

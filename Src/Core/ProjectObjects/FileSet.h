@@ -32,6 +32,8 @@ class IMwFileSet : public IProjectObject {
   // Tells which of the files a copy has taken elsewhere, or with none that one begins. From then on, until they are looked for anew, who deletes them
   // leaves what none has taken.
   virtual void NoteCopied(std::span<const std::string> files) {}
+  // The copy has passed over a file, since there is one of its name. Whether that is the same only who deletes needs to know: it may take to read both.
+  virtual void NoteSkipped(const std::string& file, const std::string& there) {}
   virtual std::string FindUncopied(const std::string& path) const { return {}; }  // one of the files, or what a folder holds; else empty
   // The folder above one of the files that an exclusion takes, such as keep-5 for "keep*". What lies in it is in the list, since copies need it, but who
   // takes files away leaves it there. Empty when there is none.

@@ -36,7 +36,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction, public ITakesAway {
   void ProcessFiles(IMwFileSet& fileSet, const std::string& base, const std::string& destination);
   static std::string TargetInside(const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
-  bool DoFileOperation(std::span<const std::string> files, const std::string& target);
+  void DoFileOperation(IMwFileSet& fileSet, std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder);
   void PassOverMissing(const std::string& file);
   void LeaveBehind(const std::string& file, const EOSError& error);

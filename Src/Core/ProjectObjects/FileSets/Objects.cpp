@@ -1,5 +1,7 @@
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
+#include <sys/stat.h>
+
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
 #include "Core/Serialization/Problems.h"
@@ -10,6 +12,7 @@
 #include "Core/Utils/PathFaults.h"
 #include "Platform/Files.h"
 #include "Platform/Place.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 
@@ -125,18 +128,44 @@ std::string TMwFileSetObject::FindLeftOut(const std::string& folder) const {
 
 void TMwFileSetObject::NoteCopied(std::span<const std::string> files) {
   if (!FCopied) FCopied.emplace();
-  FCopied->insert(files.begin(), files.end());
+  for (const std::string& file : files) FCopied->insert_or_assign(file, std::string());
+}
+
+void TMwFileSetObject::NoteSkipped(const std::string& file, const std::string& there) {
+  NoteCopied({});
+  FCopied->try_emplace(file, there);
+}
+
+// A file that is there already may only have the same name.
+static bool IsSaved(const std::string& file, const std::string& there) {
+  struct stat from {
+  }, to{};
+  if (stat(file.c_str(), &from) != 0 || stat(there.c_str(), &to) != 0 || from.st_size != to.st_size) return false;
+  constexpr int64_t kSecond = 1'000'000'000;
+  const bool mayBeFAT = to.st_mtim.tv_nsec == 0 && to.st_mtim.tv_sec % 2 == 0;  // which keeps every other second, exFAT hundredths
+  const int64_t later = (from.st_mtim.tv_sec - to.st_mtim.tv_sec) * kSecond + from.st_mtim.tv_nsec - to.st_mtim.tv_nsec;
+  if (later >= 0 && later < (mayBeFAT ? 2 * kSecond : kSecond / 100)) return true;
+  try {
+    const FileOps::TTransfer comparing{.Cancelled = [] { return TStopScope::Current().stop_requested(); }};
+    return FileOps::HaveSameContent(FileOps::OpenSource(file, true).Get(), FileOps::OpenSource(there, true).Get(), comparing);
+  } catch (const EOSError&) {
+    return false;
+  }
 }
 
 std::string TMwFileSetObject::FindUncopied(const std::string& path) const {
   namespace fs = std::filesystem;
   std::error_code error;
   if (!FCopied) return {};
-  if (!fs::is_directory(fs::symlink_status(path, error))) return FCopied->contains(path) ? std::string() : path;
+  const auto isCopied = [this](const std::string& file) {
+    const auto copied = FCopied->find(file);
+    return copied != FCopied->end() && (copied->second.empty() || IsSaved(file, copied->second));
+  };
+  if (!fs::is_directory(fs::symlink_status(path, error))) return isCopied(path) ? std::string() : path;
   for (fs::recursive_directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error)) {
     const std::string found = entry->path().string();
     const bool isFolder = entry->is_directory(error) && !entry->is_symlink(error);
-    if (!isFolder && !FCopied->contains(found) && !IsUnfinishedFile(FileOps::NameOf(found))) return found;
+    if (!isFolder && !IsUnfinishedFile(FileOps::NameOf(found)) && !isCopied(found)) return found;
   }
   return error ? path : std::string();
 }

@@ -322,25 +322,25 @@ struct TEmailAction::TSentMails {
 
 TEmailAction::TSentMails& TEmailAction::SentMails() { return GetActionContext()->GetRunningList()->MemoryOf<TSentMails>(*this); }
 
+// The first one in the action that has failed since this try began, and not in an earlier pass.
+static const TEmailAction* FindFailedMail(const PAction& action, uint64_t firstTry) {
+  const auto status = action->GetActionStatus();
+  const bool hasFailed = status == TMwActionStatus::bsError || status == TMwActionStatus::bsErrorIgnored;
+  if (const auto mail = Supports<TEmailAction>(action); mail && hasFailed && mail->GetFirstTry() >= firstTry) return mail.get();
+  for (const PAction& child : action->ChildActions()) {
+    if (const TEmailAction* found = FindFailedMail(child, firstTry)) return found;
+  }
+  return nullptr;
+}
+
 // The one whose failure the block around this step answers.
 const TEmailAction* TEmailAction::FailedMailBefore() const {
-  const std::function<const TEmailAction*(const PAction&, uint64_t)> findIn = [&](const PAction& action,
-                                                                                  uint64_t begin) -> const TEmailAction* {
-    const auto status = action->GetActionStatus();
-    const bool hasFailed = status == TMwActionStatus::bsError || status == TMwActionStatus::bsErrorIgnored;
-    if (const auto mail = Supports<TEmailAction>(action); mail && hasFailed && mail->GetFirstTry() >= begin)
-      return mail.get();  // and not in an earlier pass
-    for (const PAction& child : action->ChildActions()) {
-      if (const TEmailAction* found = findIn(child, begin)) return found;
-    }
-    return nullptr;
-  };
   for (PAction block = GetParent(); block; block = block->GetParent()) {
     const auto answer = Supports<TMwIfPrevFailedAction>(block);
     const PAction before = answer                                                   ? answer->Previous()
                            : block->GetActionType() == TMwActionType::atCatchAction ? block->GetPrevSibling()
                                                                                     : nullptr;
-    if (const TEmailAction* found = before ? findIn(before, before->GetFirstTry()) : nullptr) return found;
+    if (const TEmailAction* found = before ? FindFailedMail(before, before->GetFirstTry()) : nullptr) return found;
   }
   return nullptr;
 }
@@ -350,8 +350,8 @@ void TEmailAction::PassOverServed(const std::vector<std::string>& addresses, TDe
   const TTries tries(*this);
   const TEmailAction* const failed = FailedMailBefore();
   TSentMails& sent = SentMails();
-  std::lock_guard lock(sent.Lock);
   std::vector<std::string> served;
+  std::unique_lock lock(sent.Lock);
   for (const std::string& address : addresses) {
     const auto isThis = [&](const auto& other) { return other.second.Text == delivery.Text && other.second.Served.contains(address); };
     bool hasIt = failed && std::ranges::any_of(failed->FDeliveries, isThis);
@@ -361,6 +361,7 @@ void TEmailAction::PassOverServed(const std::vector<std::string>& addresses, TDe
     }
     if (hasIt) served.push_back(address);
   }
+  lock.unlock();
   delivery.Served.insert(served.begin(), served.end());
   if (!served.empty()) LogInfo("This mail has come already, and isn't sent again, to : " + Text::Join(served, ", "));
 }
@@ -371,8 +372,8 @@ void TEmailAction::Remember(const std::vector<std::string>& addresses, const TDe
   TSentMails& sent = SentMails();
   std::lock_guard lock(sent.Lock);
   for (const std::string& address : addresses) {
-    TSentMails::TMail mail{tries, delivery.ID, delivery.Served.contains(address)}, *const before =
-                                                                                       sent.FindEarlier(tries, delivery.Text, address);
+    TSentMails::TMail mail{tries, delivery.ID, delivery.Served.contains(address)};
+    TSentMails::TMail* const before = sent.FindEarlier(tries, delivery.Text, address);
     if (before && !before->HasCome) *before = std::move(mail);
     else sent.Mails.emplace(std::pair(delivery.Text, address), std::move(mail));
   }

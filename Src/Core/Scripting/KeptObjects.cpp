@@ -11,7 +11,7 @@ int TKeptObjects::Keep(std::shared_ptr<TObject> object) {
 
 std::shared_ptr<TObject> TKeptObjects::Find(int number) const {
   const auto object = FObjects.find(number);
-  if (object == FObjects.end()) throw Exception("The object belongs to a script that has ended");
+  if (object == FObjects.end()) throw HasEnded();
   return object->second;
 }
 
@@ -19,6 +19,8 @@ std::shared_ptr<TObject> TKeptObjects::Drop(int number) {
   const auto object = FObjects.extract(number);
   return object ? object.mapped() : nullptr;
 }
+
+Exception HasEnded() { return Exception("The object belongs to a script that has ended"); }
 
 int FindMember(IDispatch& object, const std::string& name) {
   const int id = object.GetIDOfName(name);

@@ -19,6 +19,7 @@ class TKeptObjects {
   std::unordered_map<int, std::shared_ptr<TObject>> FObjects;
 };
 
+Exception HasEnded();                                        // for who uses an object that is no longer kept
 int FindMember(IDispatch& object, const std::string& name);  // raises when there is none
 // Elsewhere whole numbers beyond 32 bits are floats, such as the time stamp 20260131123456. There they are whole numbers, too: no name may end in ".0".
 bool IsLongNumber(const TVariant& value);

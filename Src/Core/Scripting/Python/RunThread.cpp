@@ -2,8 +2,6 @@
 
 namespace Brantex::Python {
 
-static Exception HasEnded() { return Exception("The object belongs to a script that has ended"); }
-
 void TRunThread::Serve(const std::stop_token& stop) {
   while (!stop.stop_requested()) {
     auto call = FCalls.Pop(stop);

@@ -380,6 +380,8 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
   }
   // As texts, these have the right order.
   EXPECT_THAT(Run("action.ifthen value1=08:30:00 operator=coGreaterThan value2=18\n  " + remove), ::testing::EndsWith("ok"));
+  EXPECT_THAT(Run("variable name=FILE defaultvalue=20260209.tgz\naction.ifthen value1=%FILE% operator=coLessThan value2=20260210" + tried),
+              ::testing::AllOf(HasSubstr("comparison evaluates true"), ::testing::EndsWith("ok")));
   EXPECT_THAT(Run("variable name=V defaultvalue=5.10.0\naction.ifthen value1=%V% operator=coLessThan value2=5.9\n  " + remove),
               HasSubstr("! Error : %V% is no number: \"5.10.0\""));
 }

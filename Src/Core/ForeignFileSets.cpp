@@ -16,6 +16,12 @@ class TSearch {
       TList& list = FSteps[FLists.GetListByIndex(i)];
       AddSteps(*FLists.GetListByIndex(i)->GetRootAction(), list);
     }
+    for (const auto& [caller, its] : FSteps) {
+      std::set<PTarget> called;
+      AddCalled(caller->GetTargetID(), called);
+      called.erase(caller);
+      for (const PTarget& list : called) NoteOwnSets(FSteps.at(list), its);
+    }
   }
 
   std::vector<TForeignFileSet> Run() {
@@ -27,7 +33,14 @@ class TSearch {
   struct TList {
     std::vector<PAction> Steps;
     TNames Defined, Used;
+    TNames ForItself;  // of these, the sets of which a list that calls it has handed on another one of that name
   };
+
+  static void NoteOwnSets(TList& list, const TList& caller) {
+    for (const std::string& name : list.Defined) {
+      if (list.Used.contains(name) && caller.Defined.contains(name)) list.ForItself.insert(name);
+    }
+  }
 
   static std::string DefinedBy(const PAction& action) {
     const auto define = std::dynamic_pointer_cast<TMwFileSetDefineAction>(action);
@@ -82,21 +95,10 @@ class TSearch {
       for (const auto& [property, name] : UsedBy(step)) {
         if (own.contains(name)) continue;
         for (const PTarget& other : before) {
-          if (other != list && HasForItself(other, name)) FFound.push_back({step, property, name, other->GetListName()});
+          if (other != list && FSteps.at(other).ForItself.contains(name)) FFound.push_back({step, property, name, other->GetListName()});
         }
       }
     }
-  }
-
-  // Whether the list defines the set for steps of its own, while one that calls it has handed on another set of that name.
-  bool HasForItself(const PTarget& list, const std::string& name) const {
-    const TList& steps = FSteps.at(list);
-    if (!steps.Defined.contains(name) || !steps.Used.contains(name)) return false;
-    return std::ranges::any_of(FSteps, [&](const auto& caller) {
-      std::set<PTarget> called;
-      if (caller.first != list && caller.second.Defined.contains(name)) AddCalled(caller.first->GetTargetID(), called);
-      return called.contains(list);
-    });
   }
 
   const TTargetCollection& FLists;

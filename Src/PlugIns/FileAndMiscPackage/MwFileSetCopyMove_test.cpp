@@ -243,6 +243,9 @@ TEST_F(TFileSetCopyMoveTest, ASetOfAnotherPassOfTheLoopIsTold) {
       {folder + define + loop + "DIR\n" + copy, true},
       {folder + "variable name=N\n" + define + loop + "N\n  action.variable.set variablename=DIR newvalue=%N%\n" + copy, true},
       {folder + define + loop + "DIR\n" + copy + " refreshbefore=true", false},
+      {folder + "action.group\n  action.script name=Condition scriptlanguage=JavaScript script=false\n  " +
+           Text::Replace(define, "\n  ", "\n    ") + loop + "DIR\n" + copy,
+       false},  // it has no files at all
       {folder + define + loop + "DIR\n  action.fileset.refresh filesetname=S\n" + copy, false},
       // One folder goes to many places, and its variable to the next set.
       {folder + "variable name=N\n" + define + "action.variable.set variablename=DIR newvalue=other\n" + loop + "N\n" + copy + "/%N%",

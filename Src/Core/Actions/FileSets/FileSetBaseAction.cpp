@@ -40,15 +40,16 @@ std::string GetUnmeantChange(const TMwAction& action, const IMwFileSet& fileSet)
 void WarnOfLoop(TMwAction& action, const IMwFileSet& fileSet) {
   const auto* const own = dynamic_cast<const TMwFileSetObject*>(&fileSet);
   const std::string source = own ? own->GetBaseDirectory() : std::string(), now = TPathUtils::Native(action.ExpandToShow(source));
-  if (source.find_first_of("%$") == source.npos || now == own->GetExpandedBaseDirectory()) return;
+  const std::string known = own ? own->GetExpandedBaseDirectory() : std::string();
+  if (source.find_first_of("%$") == source.npos || known.empty() || now == known) return;  // none: its FileSet define hasn't run
   const auto changesFolder = [&](const PAction& loop) {
     return std::ranges::any_of(NamesInExpressions(action.GetVariableNameSpace(), source),
                                [&](const auto& name) { return SetsVariable(*loop, source.substr(name.first, name.second - name.first)); });
   };
   if (!std::ranges::any_of(NewLoopsAround(action, *own), changesFolder)) return;
-  action.ActionLog().WarnOnce(
-      "loop", "The file set " + own->GetName() + " was defined outside of this loop, and its files are still those of " +
-                  own->GetExpandedBaseDirectory() + ", not of " + now + ". A FileSet Refresh before this action takes the files of now");
+  action.ActionLog().WarnOnce("loop", "The file set " + own->GetName() +
+                                          " was defined outside of this loop, and its files are still those of " + known + ", not of " +
+                                          now + ". A FileSet Refresh before this action takes the files of now");
 }
 
 void HandOver(TMwAction& action, const std::string& name) {

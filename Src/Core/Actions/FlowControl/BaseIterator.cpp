@@ -93,12 +93,13 @@ std::string GetIteratorStatusText(bool finished, int currentIteration, bool coun
 }
 
 void WarnOfEarlyEnd(TMwAction& loop) {
-  static const TRegularExpression askingForFile(R"re(exists|isfile|isdir|IniFile|GetFile\b|GetFolder\b)re", {RegExOption::IgnoreCase});
+  static const TRegularExpression askingForFile(
+      R"re(^(?![\s\S]*(?:&&|\band\b))[\s\S]*(?:exists|isfile|isdir|IniFile|GetFile\b|GetFolder\b))re", {RegExOption::IgnoreCase});
   const auto asksForFile = [&](const char* name) {
     const auto script = loop.GetScriptToRun(name);
     return script && askingForFile.Match(script->GetScript()).Success();
   };
-  if (!asksForFile("Condition") && !asksForFile("BeforeAction")) return;  // its own variables end it as it was meant
+  if (!asksForFile("Condition") && !asksForFile("BeforeAction")) return;  // its own variables may end it, as it was meant
   const auto sequence = dynamic_cast<const ILoopOverItems*>(&loop);
   const int left = sequence ? sequence->GetItemsLeft() : 0;
   if (left > 0)

@@ -128,6 +128,23 @@ action.group description=bad
   Editor.Picture("failed-in-groups");
 }
 
+// What a program says may have such a word, too.
+TEST_F(TDebuggingTest, AdviceNamesASettingAsItsPageDoes) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"tmwcreatetextfileaction newfilename=%PROJECTDIR%/a.cvp5", "\"Overwrite existing file\" replaces it"},
+      {"trundoscmdaction command=\"echo inputfile = sys.argv, inputfile is not defined; exit 1\"",
+       "inputfile = sys.argv, inputfile is not defined"},
+  };
+  for (const auto& [action, text] : cases) {
+    const std::string file = Dir / (std::string(action).substr(0, 5) + ".cvp5");
+    WriteAll(file, Brantex::Test::TProjectText::From(std::string(action) + "\n"));
+    Editor.Window->Open(Q(file));
+    Go("Run");
+    EXPECT_NE(State().find(text), std::string::npos) << State();
+    EXPECT_GE(Editor.Find<QTreeWidget>("RunLines")->findItems(text, Qt::MatchContains | Qt::MatchRecursive).size(), 1) << text;
+  }
+}
+
 TEST_F(TDebuggingTest, AHaltedRunShowsWhatOneWatches) {
   auto* watches = Editor.Find<QTreeWidget>("Watches");
   EXPECT_FALSE(watches->isVisible());

@@ -250,7 +250,7 @@ void ShowHelp(TOptionsRegistry& registry, const std::string& command) {
       "\nSettings: the user's in ~/.config/Corvane5/Corvane5.ini, the machine's in /var/lib/Brantex/Corvane5; the editor changes both.\n"
       "Packages of actions: in ~/.local/share/Brantex/Corvane5/ActionPackages; for root, and for all users, in "
       "/var/lib/Brantex/Corvane5/ActionPackages.\n");
-  std::printf("What .NET classes implement that do the work of actions: %sCorvane.CustomActions.dll; see corvane actions classes.\n",
+  std::printf("A .NET class that does the work of an action is built with %sCorvane.CustomActions.dll: see corvane actions classes.\n",
               TPathUtils::GetAppPath().c_str());
   std::printf("\nReturn codes:\n\n");
   for (const auto& [code, text] : kReturnCodes) std::printf("  %2d  %s\n", code, text);

@@ -398,7 +398,7 @@ void TEarlierRuns::ShowState() {
   else
     FState->setText(
         QString("%1 of %2 runs %3 this text.").arg(found).arg(kept).arg(found == 1 ? "has" : "have") +
-        (kept && !found ? " Steps that delete name their files only with \"Log deleted files\"." : "") +
+        (kept && !found ? " Steps that delete name their files only when their pages say so." : "") +
         (kept < all ? QString(" Of %1 more only the result is kept: Options, Logging says how many keep all.").arg(all - kept) : ""));
 }
 

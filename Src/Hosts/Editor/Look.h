@@ -38,8 +38,8 @@ TTone ToneOf(const std::string& category);  // of action types
 // Pictures are glyphs of an icon font, sharp at any size.
 QIcon Icon(std::string_view name, TTone tone = kText);  // a name of the font "Material Design Icons"
 // By the icon that an action type was registered with, a picture's own name or one of those in Look.cpp; else by the type's name.
-QIcon StateIcon(TMwActionStatus state);  // how an action has fared in a run; null when it hasn't begun
 QIcon ActionIcon(const std::string& icon, const std::string& category, const std::string& name);
+QIcon StateIcon(TMwActionStatus state);  // how an action has fared in a run; null when it hasn't begun
 
 void SetUpLook(QApplication& program);  // once
 bool IsDark();

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "Core/Actions/Custom/BaseUserAction.h"
-#include "Core/Help.h"
 #include "Core/Actions/ExecuteBaseAction.h"
 #include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
+#include "Core/Help.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/General.h"
 #include "Core/ProjectCheck.h"

@@ -336,14 +336,17 @@ std::string TWords::Of(const std::string& setting) const {
 std::string TWords::In(const std::string& text) const {
   auto isOfWord = [&](size_t at) { return at < text.size() && (isalnum(uint8_t(text[at])) || text[at] == '_'); };
   std::string shown;
+  bool isQuoted = false;  // what the user has written
   for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
     for (end = at; isOfWord(end) || (end > at && text[end] == '.' && isOfWord(end + 1));) ++end;  // email.list is one name
     const std::string word = text.substr(at, end - at);
     auto known = FWords.find(word);
     if (known == FWords.end() && (text.compare(end, 7, " = true") == 0 || text.compare(end, 8, " = false") == 0))
       known = FWords.find(word + " = ");
-    shown += known == FWords.end() || known->second == word ? word : '"' + std::string(Text::Trim(known->second)) + '"';
+    const bool stays = isQuoted || known == FWords.end() || known->second == word;
+    shown += stays ? word : '"' + std::string(Text::Trim(known->second)) + '"';
     shown += text.substr(end, 1);
+    isQuoted ^= text[end] == '"';
   }
   return Text::Replace(Text::Replace(shown, "\" = true", "\""), "\" = false", "\" off");
 }

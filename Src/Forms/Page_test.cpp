@@ -50,6 +50,7 @@ TEST(Pages, SpeakOfSettingsAsTheyShowThem) {
             "\"Separator type\" is not \"Another text\": see fileset.pattern, separatortypes and a \"Date and time\"");
   EXPECT_EQ(page.InWords("needs usedefaultseparator = true"), "needs \"Use default separator\"");
   EXPECT_EQ(page.InWords("give it makeenv = true"), "give it \"Programs get it as an environment variable\"");
+  EXPECT_EQ(page.InWords("no variable is called \"separatortype\""), "no variable is called \"separatortype\"");
   TPagesTest copy("TCopyFilesAction");
   EXPECT_EQ(WordsOf(*copy.Action)->In("use force: force = true makes it, recurse = false doesn't"),
             "use force: \"Force directories\" makes it, \"Recurse\" off doesn't");

@@ -244,8 +244,6 @@ static std::set<std::string> WrittenScripts(const TMwAction& action) {
   return names;
 }
 
-bool HasEventScripts(const TMwAction& action) { return !WrittenScripts(action).empty(); }
-
 TScriptsPage::TScriptsPage() : TPropertyPage("Scripts") {
   DropDown("cboEvent", "Event", "");
   DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages()).Beside();

@@ -20,8 +20,6 @@ class TRuntimePage : public TPropertyPage {
   void ShowMonitors();
 };
 
-bool HasEventScripts(const TMwAction& action);  // besides its condition
-
 // What is evaluated at the events of an action, one script at a time.
 class TScriptsPage : public TPropertyPage {
  public:

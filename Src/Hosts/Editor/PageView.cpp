@@ -423,7 +423,7 @@ QWidget* TPageView::MakeWidget(TControl& control) {
 
 QWidget* TPageView::MakeMemo(TControl& control) {
   auto* memo = new TMemo;
-  memo->setTabChangesFocus(!control.IsCode);
+  memo->setTabChangesFocus(!control.IsCode || control.Lines <= 3);  // a tab behind a text to search for finds nothing
   if (control.IsCode) {
     memo->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     memo->setLineWrapMode(QPlainTextEdit::NoWrap);

@@ -1542,6 +1542,18 @@ TEST(Editor, KeepsThePlaceInAScriptWhenPagesAreTurned) {
   EXPECT_FALSE(isMarked());
 }
 
+TEST(Editor, TheTabKeyGoesOnBehindASearchText) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "text find", "a.txt");
+  auto* text = editor.Find<QPlainTextEdit>("memSearch");
+  text->setFocus();
+  editor.Type("old");
+  editor.Press(Qt::Key_Tab, {}, "\t");
+  EXPECT_EQ(text->toPlainText(), "old");
+  EXPECT_FALSE(text->hasFocus());
+}
+
 TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
   TTestEditor editor;
   editor.Window->New();

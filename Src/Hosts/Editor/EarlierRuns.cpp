@@ -394,7 +394,8 @@ void TEarlierRuns::ShowState() {
       std::ranges::count_if(FRuns, [](const TRun& run) { return run.Item.Result && run.Item.EndTime.Value && !run.Item.IsPart; });
   const qsizetype all = qsizetype(FRuns.size());
   if (FSearching.IsActive() || FSearchLater.isActive()) FState->setText("Searching…");
-  else if (!FIsFiltered) FState->setText(all ? QString("%1 of %2 runs succeeded.").arg(good).arg(whole) : "The project hasn't run yet.");
+  else if (!FIsFiltered && whole) FState->setText(QString("%1 of %2 runs succeeded.").arg(good).arg(whole));
+  else if (!FIsFiltered) FState->setText(all ? "Only parts of the project have run yet." : "The project hasn't run yet.");
   else
     FState->setText(
         QString("%1 of %2 runs %3 this text.").arg(found).arg(kept).arg(found == 1 ? "has" : "have") +

@@ -73,14 +73,19 @@ TEST_F(EarlierRuns, AreListedSearchedShownAndDeleted) {
 
 TEST_F(EarlierRuns, PartsThatWereTriedDontCount) {
   Open();
+  const auto tryPart = [&](int runs) {
+    Part<QTreeWidget>("Actions")->setCurrentItem(Part<QTreeWidget>("Actions")->topLevelItem(0));
+    Editor.Choose("Run the selected actions");
+    Until([&] { return Part<QPushButton>("Run")->isEnabled(); });
+    Editor.Choose("Earlier runs…");
+    Until([&] { return Listed().size() == runs; });
+  };
+  tryPart(1);
+  EXPECT_EQ(Part<QLabel>("StateOfRuns")->text(), "Only parts of the project have run yet.");
   WriteAll(Dir / "good", "");
   Editor.Run();
   std::filesystem::remove(Dir / "good");
-  Part<QTreeWidget>("Actions")->setCurrentItem(Part<QTreeWidget>("Actions")->topLevelItem(0));
-  Editor.Choose("Run the selected actions");
-  Until([&] { return Part<QPushButton>("Run")->isEnabled(); });
-  Editor.Choose("Earlier runs…");
-  Until([&] { return Listed().size() == 2; });
+  tryPart(3);
   EXPECT_TRUE(Listed()[0].contains("only a part of it")) << Listed().join("|").toStdString();
   EXPECT_EQ(Part<QLabel>("StateOfRuns")->text(), "1 of 1 runs succeeded.");
   Editor.Picture("part", *Part<QWidget>("EarlierRuns")->window());

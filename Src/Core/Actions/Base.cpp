@@ -1105,8 +1105,8 @@ const TClass& TMwAction::Class() {
       .Event("BeforeAction", "Runs before the action. SkipAction = true skips it, with all that lies in it.")
           .Changes("SkipAction", "True skips the action, with all that lies in it", "Boolean")
       .Event("AfterAction", "Runs behind the action, also after a failure. Only Continue decides how it ends: false fails it, true lets the run go on "
-                            "after a failure. ActionResult says how it went; to change it fails nothing.")
-          .Changes("ActionResult", "Whether the action has succeeded. To change it fails nothing: Continue does", "Boolean")
+                            "after a failure. ActionResult only says how it went.")
+          .Changes("ActionResult", "Whether the action has succeeded. Another value changes nothing: Continue decides", "Boolean")
           .Changes("Continue", "False fails the action; true lets the run go on after a failure", "Boolean")
       .Event("OnStatusMessage", "Runs for each line that the action logs. StatusMessage.MessageText is the line, which it may change.")
           .Gets("StatusMessage", "The line on its way to the log, which gets what the script changes in it", "TActionStatusMessageScriptImpl")

@@ -358,6 +358,7 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
   } cases[] = {
       {"", more + "\n  " + remove, true},
       {"10 ; ten nights", more + "\n  " + remove, true},
+      {"1 ; one night", more + "\n  " + remove, true},
       {"", more + "\n" + call, true},
       {"", less + "\n  action.group\naction.else\n  " + remove, true},
       {"", more + " ignorefailure=true\n  action.group\naction.else\n  " + remove, false},  // and the Else doesn't run

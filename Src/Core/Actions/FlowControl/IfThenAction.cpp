@@ -87,7 +87,8 @@ bool IsOrderedAsText(std::string_view a, std::string_view b) {
   const size_t same = size_t(std::ranges::mismatch(a, b, isSameForm).in1 - a.begin());
   const std::string_view rest = a.size() > b.size() ? a.substr(same) : b.substr(same);
   if (same < std::min(a.size(), b.size()) || rest.empty()) return rest.empty();
-  return same > 0 && !std::isdigit(uint8_t(rest[0]));
+  const bool isOneWord = rest.find_first_of(" \t") == rest.npos || rest.find_first_not_of("0123456789-:/. T") == rest.npos;
+  return same > 0 && !std::isdigit(uint8_t(rest[0])) && isOneWord;  // "10 ; ten nights" is no date, but a limit with a remark
 }
 
 bool TakesPart(const TMwAction& action) { return action.GetEnabled() && !action.IsComment(); }

@@ -1055,6 +1055,7 @@ TEST(Editor, FindsWhatPeopleMeanFirst) {
   const std::pair<const char*, const char*> searches[] = {{"shell", "Run DOS Command / Batch File"},
                                                           {"command", "Run DOS Command / Batch File"},
                                                           {"old", "FileSet define"},
+                                                          {"file set", "FileSet define"},
                                                           {"rm", "Delete File(s)"},
                                                           {"loop", "For Loop"},
                                                           {"folder", "Folder Iterator"},

@@ -224,7 +224,8 @@ TEST_F(TFileSetCopyMoveTest, WhatACopyHasLeftOutIsNotDeletedBehindIt) {
         {"src/a.txt", "a"}, {"src/sub/c.log", "c"}, {"src/out/old", "old"}, {"there/a.txt", "b"}, {"there/sub/c.log", "c"}};
     for (const auto& [file, content] : files) WriteAll(file, content);
     const auto longAgo = std::filesystem::last_write_time("src/a.txt") - std::chrono::hours(9);
-    for (const char* const file : {"there/a.txt", "there/sub/c.log"}) std::filesystem::last_write_time(file, longAgo);
+    std::filesystem::last_write_time("there/a.txt", std::filesystem::last_write_time("src/a.txt"));
+    std::filesystem::last_write_time("there/sub/c.log", longAgo);
     EXPECT_THAT(Run(project), testing::AllOf(HasSubstr(said), EndsWith("ok"))) << project;
     EXPECT_EQ(Tree("src"), left) << project;
   }

@@ -1,7 +1,5 @@
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
-#include <sys/stat.h>
-
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
 #include "Core/Serialization/Problems.h"
@@ -136,15 +134,9 @@ void TMwFileSetObject::NoteSkipped(const std::string& file, const std::string& t
   FCopied->try_emplace(file, there);
 }
 
-// A file that is there already may only have the same name.
+// A file that is there already may only have the same name, and even the same date, as what comes out of an archive.
 static bool IsSaved(const std::string& file, const std::string& there) {
-  struct stat from {
-  }, to{};
-  if (stat(file.c_str(), &from) != 0 || stat(there.c_str(), &to) != 0 || from.st_size != to.st_size) return false;
-  constexpr int64_t kSecond = 1'000'000'000;
-  const bool mayBeFAT = to.st_mtim.tv_nsec == 0 && to.st_mtim.tv_sec % 2 == 0;  // which keeps every other second, exFAT hundredths
-  const int64_t later = (from.st_mtim.tv_sec - to.st_mtim.tv_sec) * kSecond + from.st_mtim.tv_nsec - to.st_mtim.tv_nsec;
-  if (later >= 0 && later < (mayBeFAT ? 2 * kSecond : kSecond / 100)) return true;
+  if (FileOps::SizeOf(file) != FileOps::SizeOf(there)) return false;
   try {
     const FileOps::TTransfer comparing{.Cancelled = [] { return TStopScope::Current().stop_requested(); }};
     return FileOps::HaveSameContent(FileOps::OpenSource(file, true).Get(), FileOps::OpenSource(there, true).Get(), comparing);

@@ -10,9 +10,12 @@ std::string TOwnFiles::Take(const std::string& target, const std::string& source
     FFolder = folder;
     FFiles.clear();
   }
-  const auto [found, isNew] = FFiles.try_emplace(Text::LowerAll(FileOps::NameOf(target)), target, source);
+  const std::string name = FileOps::NameOf(target);
+  const auto [own, isNew] = FFiles.try_emplace(name, target, source);
+  if (!isNew) return own->second.second;
+  const auto [found, isFirst] = FFiles.try_emplace("/" + Text::LowerAll(name), target, source);  // no name has a "/"
   const auto& [other, otherSource] = found->second;
-  return isNew || (other != target && !FileOps::IsSame(other, target)) ? std::string() : otherSource;
+  return isFirst || (other != target && !FileOps::IsSame(other, target)) ? std::string() : otherSource;
 }
 
 void TPlacedFiles::Add(const std::string& target, const std::string& source) {

@@ -231,6 +231,14 @@ TEST_F(TFileSetCopyMoveTest, WhatACopyHasLeftOutIsNotDeletedBehindIt) {
   }
 }
 
+TEST_F(TFileSetCopyMoveTest, NoFileTakesThePlaceOfAnotherBesideOneInCapitals) {
+  for (const char* const file : {"many/A", "many/a", "many/sub/a"}) WriteAll(file, file);
+  EXPECT_THAT(Run("action.fileset.define filesetname=S\n  fileset basedirectory=many\n    fileset.patternlist\n"
+                  "      fileset.pattern item=* recurse=true includedattributes=FilesOnly\n"
+                  "tmwfilesetcopymoveaction filesetname=S destinationfolder=flat recreatehierarchy=false overwritemode=owOverwrite"),
+              HasSubstr("many/sub/a stays where it is"));
+}
+
 TEST_F(TFileSetCopyMoveTest, ASetOfAnotherPassOfTheLoopIsTold) {
   const std::string
       folder = "variable name=DIR\naction.variable.set variablename=DIR newvalue=src\n",

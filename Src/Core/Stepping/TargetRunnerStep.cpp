@@ -113,7 +113,7 @@ bool TTargetRunner::ExecuteStep(TStep& step, const std::string& variablesError) 
 
   ready = ready && (step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip));
   if ((step.Skip || !ready) && dynamic_cast<IMwIteratorAction*>(&action)) {
-    if (step.Skip) WarnOfEarlyEnd(action);
+    if (auto loop = dynamic_cast<ILoopOverItems*>(&action); loop && step.Skip) loop->WarnOfEarlyEnd(action);
     action.ResetChildrenAtRuntime(true);  // it begins anew when the run comes back
   }
   if (step.Skip || action.IsComment()) {

@@ -92,19 +92,27 @@ std::string GetIteratorStatusText(bool finished, int currentIteration, bool coun
   return text.size() <= 17 ? text : iteration + (countKnown ? "/" + count : "");
 }
 
-void WarnOfEarlyEnd(TMwAction& loop) {
-  static const TRegularExpression askingForFile(
-      R"re(^(?![\s\S]*(?:&&|\band\b))[\s\S]*(?:exists|isfile|isdir|IniFile|GetFile\b|GetFolder\b))re", {RegExOption::IgnoreCase});
-  const auto asksForFile = [&](const char* name) {
-    const auto script = loop.GetScriptToRun(name);
-    return script && askingForFile.Match(script->GetScript()).Success();
-  };
-  if (!asksForFile("Condition") && !asksForFile("BeforeAction")) return;  // its own variables may end it, as it was meant
-  const auto sequence = dynamic_cast<const ILoopOverItems*>(&loop);
-  const int left = sequence ? sequence->GetItemsLeft() : 0;
-  if (left > 0)
-    loop.LogWarning("The loop ends here, with " + std::to_string(left) + (left == 1 ? " item" : " items") +
-                    " left: its condition and BeforeAction are asked before each pass, on a group around it only once.");
+// The variables that decide whether the loop goes on, with their values.
+static std::string AskedVariables(TMwAction& loop) {
+  static const TRegularExpression name("[\\p{L}_]\\w*", {RegExOption::Compiled});
+  std::string values;
+  for (const char* event : {"Condition", "BeforeAction"}) {
+    const auto script = loop.GetScriptToRun(event);
+    for (TMatch found = name.Match(script ? script->GetScript() : std::string()); found.Success(); found = found.NextMatch()) {
+      const PVariable variable = loop.GetVariableNameSpace()->ResolveVariable(found.Value());
+      if (variable) values += found.Value() + "=" + variable->GetWritten() + "\n";
+    }
+  }
+  return values;
+}
+
+void ILoopOverItems::NoteBegin(TMwAction& loop) { FAsked = AskedVariables(loop); }
+
+void ILoopOverItems::WarnOfEarlyEnd(TMwAction& loop) {
+  const int left = GetItemsLeft();
+  if (left <= 0 || AskedVariables(loop) != FAsked) return;
+  loop.LogWarning("The loop ends here, with " + std::to_string(left) + (left == 1 ? " item" : " items") +
+                  " left: its condition and BeforeAction are asked before each pass, on a group around it only once.");
 }
 
 // ---- The loop --------------------------------------------------------------------------------------------------------------------------
@@ -144,6 +152,7 @@ bool TMwBaseIterator::Fail(const std::string& whatFailed, const std::string& mes
 }
 
 void TMwBaseIterator::InitialiseIterator() {
+  NoteBegin(*this);
   FState.ExitLoopCalled = false;
   CallOnFirstRunScriptEvent(*this);
   FSequenceIsOpen = true;

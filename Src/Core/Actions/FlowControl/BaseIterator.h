@@ -30,11 +30,17 @@ std::string GetIteratorStatusText(bool finished, int currentIteration, bool coun
 class ILoopOverItems {
  public:
   virtual ~ILoopOverItems() = default;
+  void NoteBegin(TMwAction& loop);  // before its first pass
+  // For a loop that isn't to run any more, although nobody has left it: its condition is asked before each pass. It was meant so when a variable of
+  // the condition has changed since. Else it may have asked for a file that the loop itself has moved.
+  void WarnOfEarlyEnd(TMwAction& loop);
+
+ protected:
   virtual int GetItemsLeft() const = 0;  // behind the present one; 0 when it isn't in a pass
+
+ private:
+  std::string FAsked;
 };
-// For a loop that isn't to run any more, although nobody has left it: its condition is asked before each pass. It may have asked for a file that
-// the loop itself has moved.
-void WarnOfEarlyEnd(TMwAction& loop);
 
 // Base of the actions that run their children once for each item of a sequence. It executes once for each pass, and once more to find the end. A
 // descendant supplies the sequence.

@@ -587,19 +587,22 @@ TEST_F(TFlowControlTest, ASequenceIsClosedHoweverItsLoopEnds) {
 
 TEST_F(TFlowControlTest, ALoopThatItsConditionEndsSaysWhatIsLeft) {
   TSerializationRegistry::RegisterClasses<TTestIterator>();
-  const auto run = [this](const std::string& loop, const std::string& condition) {
-    return Run("variable name=FILE defaultvalue=/etc/passwd\nvariable name=N defaultvalue=0\n" + loop +
-               "\n  action.script name=Condition scriptlanguage=VBScript script=\"" + condition +
-               "\"\n  action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n");
+  const std::string ready = Folder / "READY";
+  const auto run = [&](const std::string& loop, const std::string& condition) {  // its first pass takes the file away
+    WriteAll(ready, "");
+    return Run("variable name=I\nvariable name=N defaultvalue=0\nvariable name=LIMIT defaultvalue=9\n" + loop +
+               "\n  action.script name=Condition scriptlanguage=JavaScript script=\"" + condition +
+               "\"\n  action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n"
+               "    action.script name=AfterAction scriptlanguage=JavaScript script=\"RunProcess('/bin/rm', '-f " +
+               ready + "', true, true, '/')\"\n");
   };
-  const std::string isReady = "FileExists(Left(FILE, 10 - N + ";  // for so many passes, as if the loop moved the file
-  EXPECT_THAT(run("test.iterator", isReady + "1))"), HasSubstr("? The loop ends here, with 2 items left: "));
-  for (const auto& [loop, condition] : {std::pair("test.iterator", isReady + "3))"),
-                                        {"test.iterator", "FileExists(FILE) And N < 1"},
-                                        {"test.iterator", "N < 1"},  // it ends so on purpose
-                                        {"test.iterator", "FileExists(PROJECTDIR)"},
-                                        {"action.while", isReady + "2))"},
-                                        {"action.forloop fromvalue=1 tovalue=9", isReady + "2))"}}) {
+  const std::string isReady = "FileExists('" + ready + "')";
+  EXPECT_THAT(run("test.iterator mwvariable=I", isReady), HasSubstr("? The loop ends here, with 2 items left: "));
+  EXPECT_THAT(run("test.iterator mwvariable=I", isReady + " && LIMIT > 1"), HasSubstr("? The loop ends here, with 2 items left: "));
+  for (const auto& [loop, condition] : {std::pair("test.iterator mwvariable=I", std::string("N < 1")),  // it ends so on purpose
+                                        {"test.iterator mwvariable=I", "FileExists('/')"},
+                                        {"action.while", isReady},
+                                        {"action.forloop fromvalue=1 tovalue=9 mwvariable=I", isReady}}) {
     EXPECT_THAT(run(loop, condition), Not(HasSubstr("? "))) << loop << condition;
   }
 }

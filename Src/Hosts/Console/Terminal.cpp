@@ -26,11 +26,10 @@ ssize_t WriteGuarded(void* cookie, const char* text, size_t size) {
   return ssize_t(size);
 }
 
-void Guard(FILE*& stream, int file, int buffering) {
-  if (!isatty(file)) return;
+void Guard(FILE*& stream, TGuardedTerminal& terminal, int buffering) {
+  if (!isatty(terminal.File)) return;
   std::fflush(stream);
-  FILE* const guarded =
-      fopencookie(new TGuardedTerminal{file, {}}, "w", {.read = nullptr, .write = WriteGuarded, .seek = nullptr, .close = nullptr});
+  FILE* const guarded = fopencookie(&terminal, "w", {.read = nullptr, .write = WriteGuarded, .seek = nullptr, .close = nullptr});
   if (!guarded) return;
   std::setvbuf(guarded, nullptr, buffering, BUFSIZ);
   stream = guarded;
@@ -69,8 +68,10 @@ std::string TTerminalFilter::Pass(std::string_view text) {
 }
 
 void GuardTerminals() {
-  Guard(stdout, STDOUT_FILENO, _IOLBF);
-  Guard(stderr, STDERR_FILENO, _IONBF);
+  static auto& output = *new TGuardedTerminal{STDOUT_FILENO, {}};  // never freed: the last lines come when all else is gone
+  static auto& errors = *new TGuardedTerminal{STDERR_FILENO, {}};
+  Guard(stdout, output, _IOLBF);
+  Guard(stderr, errors, _IONBF);
 }
 
 void EraseTerminalLine() {

@@ -6,8 +6,7 @@
 namespace Brantex {
 
 enum TDownloadTo { dCheckExists, dSaveToFile, dSaveToMwVariable };
-CORVANE_ENUM(TDownloadTo, "dCheckExists: Just check that file exists", "dSaveToFile: Save to the file in downloadtofile",
-             "dSaveToMwVariable: Save to the variable in downloadtovar")
+CORVANE_ENUM(TDownloadTo, "dCheckExists: Just check that file exists", "dSaveToFile: Save to File", "dSaveToMwVariable: Save to variable")
 
 enum TAllowedTlsVersion { tlsV1, tlsV1_1, tlsV1_2 };
 CORVANE_ENUM(TAllowedTlsVersion, "tlsV1", "tlsV1_1", "tlsV1_2")

@@ -119,9 +119,6 @@ TEST_F(TMwTextFindTest, AShortenedTitleIsNoBrokenExpression) {
                                     EndsWith("ok")));
     WriteAll("a", "x");
   }
-  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=x replacementmode=trOriginalFile replacementtext=100% "
-                  "expandvarswhenreplacing=false"),
-              HasSubstr("with [ 100% ]"));
 }
 
 TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {

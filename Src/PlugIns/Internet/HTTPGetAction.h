@@ -1,4 +1,5 @@
 #pragma once
+#include "Platform/Guid.h"
 #include "Core/Actions/FileSpec.h"
 #include "Platform/Http.h"
 #include "PlugIns/Internet/ServerAction.h"
@@ -33,7 +34,8 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   bool HasDownloadTo = false;  // else a file written by hand doesn't name it
   TDownloadTo GetDownloadTo() const { return DownloadTo; }
   void SetDownloadTo(TDownloadTo value) { DownloadTo = value, HasDownloadTo = true; }
-  bool NamesDownloadTo() const { return HasDownloadTo; }
+  // A new one says it as it will be read.
+  bool NamesDownloadTo() const { return HasDownloadTo || !IsMadeGUIDString(GetObjectID()); }
   TFileName DownloadToFile;  // the folder with UseServerFileName
   TVariableName DownloadToVar, SaveFileNameToVariable;
   bool OverwriteFile = false, UseServerFileName = false;

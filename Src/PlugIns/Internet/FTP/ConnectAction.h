@@ -1,4 +1,5 @@
 #pragma once
+#include "Platform/Guid.h"
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 
 namespace Brantex {
@@ -48,7 +49,7 @@ class TFTPConnectionAction : public TConnectionUser {
   std::optional<TIdFtpProxyType> ProxyChoice;  // none: a file written by hand names no type
   TIdFtpProxyType GetProxyType() const { return ProxyChoice.value_or(TIdFtpProxyType::fpcmNone); }
   void SetProxyType(TIdFtpProxyType value) { ProxyChoice = value; }
-  bool HasProxyType() const { return ProxyChoice.has_value(); }
+  bool HasProxyType() const { return ProxyChoice || !IsMadeGUIDString(GetObjectID()); }  // a new one as it will be read
   bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
   TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
   std::string SSLCipherList;

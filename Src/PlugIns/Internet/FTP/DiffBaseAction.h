@@ -1,4 +1,5 @@
 #pragma once
+#include "Platform/Guid.h"
 #include "PlugIns/Internet/FTP/BaseAction.h"
 #include "PlugIns/Internet/FTP/DateTrial.h"
 #include "PlugIns/Internet/FTP/MirrorRules.h"
@@ -25,10 +26,10 @@ class TFTPDiffBaseAction : public TFTPBaseAction {
   std::optional<bool> RemoteDirSwitch, FileSpecSwitch;
   bool SpecifyRemoteDir() const { return RemoteDirSwitch.value_or(false); }
   void SetSpecifyRemoteDir(bool value) { RemoteDirSwitch = value; }
-  bool HasRemoteDirSwitch() const { return RemoteDirSwitch.has_value(); }
+  bool HasRemoteDirSwitch() const { return RemoteDirSwitch || !IsMadeGUIDString(GetObjectID()); }
   bool UseFileSpec() const { return FileSpecSwitch.value_or(false); }
   void SetUseFileSpec(bool value) { FileSpecSwitch = value; }
-  bool HasFileSpecSwitch() const { return FileSpecSwitch.has_value(); }
+  bool HasFileSpecSwitch() const { return FileSpecSwitch || !IsMadeGUIDString(GetObjectID()); }
   bool Recursive = false, IncludeEmptyDirs = false, MirrorDateTime = false, DeleteOrphans = false, LogFiles = false;
   bool CheckFileCRC = false, CheckFileSize = false, CheckFileDate = false, LogExcludedFiles = false, SkipSkewCheck = false;
   bool NOOPLogged = false, NOOPsEnabled = true, LogSourceFiles = false, LogDifferences = false;

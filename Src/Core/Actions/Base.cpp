@@ -542,6 +542,12 @@ bool TMwAction::GetHasChildErrors() {
                      [](const PAction& child) { return child->FActionStatus == TMwActionStatus::bsError || child->GetHasChildErrors(); });
 }
 
+bool TMwAction::HasIgnoredChildErrors() const {
+  return std::ranges::any_of(FChildActions, [](const PAction& child) {
+    return child->FActionStatus == TMwActionStatus::bsErrorIgnored || child->HasIgnoredChildErrors();
+  });
+}
+
 std::string TMwAction::GetErrorActionDescription() { return ExpandToShow(GetDescription()); }
 
 // ---- Log -------------------------------------------------------------------------------------------------------------------------------

@@ -203,6 +203,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string GetErrors();
   void SetErrors(const std::string& value);
   virtual bool GetHasChildErrors();
+  bool HasIgnoredChildErrors() const;
   virtual std::string GetErrorActionDescription();  // for messages: passwords are masked
 
   // ---- What runs next ----

@@ -230,7 +230,7 @@ struct TCoreActionChildrenDoneMessage {
   int ParentActionInstance = 0;
   TCoreEndActionMessageSubType MessageSubType = TCoreEndActionMessageSubType::msNone;
   TStatusTag Status = TStatusTag::Information;
-  bool HasChildErrors = false;
+  bool HasChildErrors = false, HasIgnoredErrors = false;
   bool HasBrokenOff = false;  // a failure or a stop has led the run out of it
   TDateTime MessageDateTime = Now();
   std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }

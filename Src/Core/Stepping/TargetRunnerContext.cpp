@@ -75,6 +75,7 @@ void TTargetRunner::SendChildrenDone(TMwAction& action, const std::string& title
                                       .ParentActionID = action.GetParentActionID(),
                                       .ParentActionInstance = ParentInstance(action),
                                       .HasChildErrors = action.GetHasChildErrors(),
+                                      .HasIgnoredErrors = action.HasIgnoredChildErrors(),
                                       .HasBrokenOff = FBreaksOff || IsInterrupted()});
 }
 

@@ -108,6 +108,8 @@ action.group description=caught
     action.raise
   action.catch
   action.end
+action.group description=ignored
+  action.variable.set variablename=NOWHERE ignorefailure=true
 action.group description=good
   action.group
 action.group description=bad
@@ -122,6 +124,7 @@ action.group description=bad
                          : static_cast<TActionTree*>(Tree)->States[found[0]->data(0, kKey).toString().toStdString()];
   };
   EXPECT_EQ(stateOf("caught"), TMwActionStatus::bsErrorIgnored);
+  EXPECT_EQ(stateOf("ignored"), TMwActionStatus::bsErrorIgnored);
   EXPECT_EQ(stateOf("good"), TMwActionStatus::bsCompleted);
   EXPECT_EQ(stateOf("bad"), TMwActionStatus::bsError);
   EXPECT_EQ(stateOf("inner"), TMwActionStatus::bsError);

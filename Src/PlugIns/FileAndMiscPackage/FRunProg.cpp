@@ -366,7 +366,7 @@ std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
 // clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
-      .Title("Run DOS Command / Batch File", "bash sh zip unzip archive tar rsync curl shell terminal echo print ssh git docker make build compile sql database dotnet").HelpPage(512, "Plugins\\RunDosCommand.html")
+      .Title("Run DOS Command / Batch File", "bash sh zip unzip compress archive tar rsync curl shell terminal echo print ssh git docker make build compile sql database dotnet").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
       .Redeclare("SuccessRC").Hidden()
       .Redeclare("Params").Hidden()

@@ -92,7 +92,7 @@ void TMwFileSetDeleteAction::DeleteFolder(const FileOps::TOpenFolder& parent, co
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction").Deletes()
-      .Title("FileSet Delete Files").HelpPage(7570)
+      .Title("FileSet Delete Files", "outdated old older remove purge cleanup").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
       .Published<&T::PurgeFolders>("PurgeFolders")

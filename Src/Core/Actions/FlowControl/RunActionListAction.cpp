@@ -141,7 +141,7 @@ const TClass& TRunActionListAction::Class() {
   static const TClass& info = Describe<TRunActionListAction, TMwAction>("TRunActionListAction")
       .StoredAs("action.target.execute")
       .AlsoReadAs("action.actionlist.run")
-      .Title("Run Action List", "Call function sub procedure").HelpPage(1650, "RunActionList.html")
+      .Title("Run Action List", "Call function subroutine procedure").HelpPage(1650, "RunActionList.html")
       .Summary("Runs another action list of the project, with values for its parameters.")
       .Sample(R"(action.target.execute
 begin

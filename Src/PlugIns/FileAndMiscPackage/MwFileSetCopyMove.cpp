@@ -239,7 +239,7 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
           .Help("What happens when the target has the file")
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
           .Help("Whether the new files lose the read-only attribute")
-      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the file set to use");
+      .Redeclare("FileSetName").Caption("FileSet name").Help("Its name, as the FileSet define action before this one has it");
   return info;
 }
 

@@ -87,7 +87,7 @@ end)")
       .Published<&T::IncludeHiddenSystem>("IncludeHiddenSystem").Caption("Include Hidden and System")
           .Help("Folders whose names begin with a dot, too")
       .Method<&T::Reset>("Reset(): Has the loop begin anew when the run comes to it again")
-      .Redeclare("MwVariable").Help("The same as variablename");
+      .Redeclare("MwVariable").Help("The variable that gets the path of each folder: the same as variablename");
   return info;
 }
 

@@ -43,8 +43,8 @@ class TFolderIteratorFrame : public TPropertyPage {
  public:
   TFolderIteratorFrame() : TPropertyPage("Details") {
     Heading("Iterator variable");
-    DropDown("cboVariable", "", "VariableName").VariablesToSet();
-    ShowsAlso("MwVariable");
+    DropDown("cboVariable", "", "MwVariable").VariablesToSet();  // under the name that a problem with it has
+    ShowsAlso("VariableName");
     Heading("Starting folder");
     Edit("txtDir", "", "StartingFolder").Folder("Select Directory");
     Heading("Options");
@@ -67,8 +67,7 @@ class TReadTextFileIteratorFrame : public TPropertyPage {
     Heading("Filename");
     Edit("edtFile", "", "TextFileName").File("Select File", "Text files (*.txt)|*.txt|All Files|*.*");
     Heading("Variable");
-    DropDown("cbVariable", "", "VariableName").VariablesToSet();
-    ShowsAlso("MwVariable");
+    DropDown("cbVariable", "", "MwVariable").VariablesToSet();
   }
 };
 

@@ -13,8 +13,8 @@ class TOwnFiles {
 
  private:
   std::string FFolder;
-  std::unordered_map<std::string, std::pair<std::string, std::string>>
-      FFiles;  // by names, and by "/" and the name in small letters: some disks make no difference
+  // By names, and by "/" and the name in small letters: some disks make no difference.
+  std::unordered_map<std::string, std::pair<std::string, std::string>> FFiles;
 };
 
 // Where one action has put files in all passes of a loop, also side by side. What it has moved there, it must not replace by another file. Names are kept as numbers, since

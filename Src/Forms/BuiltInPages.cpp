@@ -591,7 +591,7 @@ class TFileSetPage : public TDefinePage {
     for (const char* name : {"btnEditFilter", "btnDeleteFilter"}) Find(name).Enabled = Find("lstFilters").Selected.size() == 1;
     Find("chkAscending").Enabled = Find("cboSortBy").Index() > 0;
     const std::string name = Find("txtName").Text();
-    Find("lblText").Caption = name.empty() ? "" : "As one text: %" + name + ".AllFiles%";
+    Find("lblText").Caption = name.empty() ? "As one text" : "As one text: %" + name + ".AllFiles%";
   }
 
  private:

@@ -1,5 +1,6 @@
 #include "Core/Actions/ActionEnvironment.h"
 #include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Stepping/TargetRunner.h"
 #include "Core/Utils/TextParts.h"
@@ -160,6 +161,7 @@ void TTargetRunner::JudgeStep(TStep& step) {
     NameFailure(action);
   } else if (!step.ActionResult) {
     action.SetActionStatus(TMwActionStatus::bsErrorIgnored);
+    LeaveUntaken(action);
   } else if (action.GetActionStatus() == TMwActionStatus::bsError) {
     action.SetActionStatus(TMwActionStatus::bsCompleted);
   }

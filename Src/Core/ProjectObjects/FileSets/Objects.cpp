@@ -40,7 +40,6 @@ void TMwFileSetObject::Reset() {
   FFiles.clear();
   FUnreadable.clear();
   FInfos.clear();
-  FCopied.reset();
 }
 
 // ---- Finding files ---------------------------------------------------------------------------------------------------------------------
@@ -238,6 +237,7 @@ bool TMwFileSetObject::TSetting::IsSameAs(const TSetting& later) const {
 }
 
 void TMwFileSetObject::KeepAsMeant(std::vector<std::string> loops) {
+  FCopied.reset();
   FMeant = FSettings;
   FMeantIn = std::move(loops);
 }

@@ -1,7 +1,6 @@
 #include "Core/Scripting/CLRHost.h"
 
 #include "Core/Options/Service.h"
-#include "Core/Scripting/DotNetFrameWork.h"
 
 namespace Brantex {
 
@@ -12,11 +11,6 @@ void TMwCLROptions::LoadOptions(const TMwOptionsStore& reader) {
 
 void RegisterCLROptions() { OptionsService().RegisterOptions<TMwCLROptions>(); }
 std::shared_ptr<TMwCLROptions> CLROptions() { return OptionsService().Find<TMwCLROptions>(); }
-
-void CoreAssemblyCache::LoadAssembly(const std::string&) {
-  if (!DotNetFrameWorkInfoService().GetFrameWorkByVersion("v4.0")) throw Exception(".NET Framework v4.0 not found.");
-  throw Exception("CLR not loaded!");
-}
 
 // clang-format off
 const TClass& TMwCLROptions::Class() {

@@ -3,13 +3,10 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
-#include "Core/Options/TestSettings.h"
 #include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/ProjectObjects/TestObjects.h"
-#include "Core/Scripting/DotNetFrameWork.h"
 #include "Core/Serialization/Problems.h"
-#include "Core/Utils/Registry.h"
 
 namespace Brantex {
 namespace {
@@ -269,16 +266,6 @@ TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
   for (int i = 0; i < 3; ++i)
     EXPECT_EQ(Before(cases[i].language, cases[i].text), "/a/1\n/a/2\n/a/3\n/a/1/a/23" + std::to_string(6 + i) + "hidden\nok");
   EXPECT_NE(Before("VBScript", "Files = 1").find("Line: 1"), std::string::npos);
-}
-
-TEST_F(TScriptsTest, SayWhatPowerShellNeeds) {
-  const TTestSettings settings;
-  RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", settings.Folder / "nothing");
-  DotNetFrameWorkInfoService().Refresh();
-  EXPECT_EQ(
-      Before("PowerShell", "x"),
-      "! Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found.\n"
-      "! Error in BeforeScript : PowerShell, This Action did not execute.\nfailed");
 }
 
 TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {

@@ -1,5 +1,7 @@
 #include "Core/Actions/ActionEnvironment.h"
 
+#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
+#include "Core/Actions/Stepping.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
@@ -108,8 +110,25 @@ void TActionEnvironment::Change(const std::string& name, const std::optional<std
   if (auto own = dynamic_cast<TCustomVariable*>(variable.get())) own->SetEnvironmentValue(value);
 }
 
+// What programs get of the variables is the same wherever this level is the same.
+std::string LevelForPrograms(TMwAction& action) {
+  PVariableNameSpace level = action.GetVariableNameSpace();
+  while (level && level->ForPrograms().empty()) level = level->GetParentNamespace();
+  return level ? level->GetID() : std::string();
+}
+
 }  // namespace
 
 std::shared_ptr<Environment::IView> NewActionEnvironment(const PAction& action) { return std::make_shared<TActionEnvironment>(action); }
+
+std::string VariablesOfBranch(TMwAction& action) {
+  const auto context = action.GetActionContext();
+  const std::string own = context ? LevelForPrograms(action) : std::string();
+  if (own.empty()) return own;
+  const std::vector<PAction> around = context->GetStepper()->GetActionsAround();
+  const bool isOwn =
+      std::ranges::any_of(around, [&](const PAction& level) { return HasBranches(level) && LevelForPrograms(*level) != own; });
+  return isOwn ? own : std::string();
+}
 
 }  // namespace Brantex

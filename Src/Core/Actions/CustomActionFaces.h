@@ -137,8 +137,9 @@ struct ECLRException : Exception {
 struct EBackingAssemblyLoadException : EFailAction {  // there is no runtime, no assembly or no class
   using EFailAction::EFailAction;
 };
-std::string FailureText(const std::exception& e);                           // with all that the other runtime knows
-void LogImplementationFailure(TMwAction& action, const std::exception& e);  // the same as lines of the action
+std::string FailureText(const std::exception& e);  // with all that the other runtime knows
+void LogImplementationFailure(TMwAction& action, const std::exception& e,
+                              const std::string& whatFailed = "Error executing Action : ");  // the same as lines of the action
 
 // An object whose class lies there. Ours has all faces, but its class may have fewer.
 class IBackingObject {

@@ -89,8 +89,8 @@ std::string FailureText(const std::exception& e) {
          (clr->StackTrace.empty() ? "" : "\r\nStackTrace : " + clr->StackTrace);
 }
 
-void LogImplementationFailure(TMwAction& action, const std::exception& e) {
-  action.LogError(std::string("Error executing Action : ") + e.what());
+void LogImplementationFailure(TMwAction& action, const std::exception& e, const std::string& whatFailed) {
+  action.LogError(whatFailed + e.what());
   auto clr = dynamic_cast<const ECLRException*>(&e);
   if (!clr) return;
   const std::string reason = action.GetErrors();

@@ -435,7 +435,7 @@ bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionCont
   try {
     return RunProcess(work, context, *process, options);
   } catch (const std::exception& e) {
-    LogError(std::string("Error executing program : ") + e.what());
+    LogImplementationFailure(*this, e, "Error executing program : ");
     return false;
   }
 }
@@ -486,16 +486,15 @@ bool TMwBaseUserAction::NoMoreIterations() const {
 void TMwBaseUserAction::Reset() { FLoop.Initialised = FLoop.ExitCalled = FLoop.ResetChildren = FTimedOut = false; }
 
 // The loop is given up, so that a retry begins it anew.
-bool TMwBaseUserAction::FailLoop(const std::string& whatFailed, const std::string& message) {
-  for (const std::string& line : {whatFailed, message}) {
-    if (!line.empty()) LogError(line);
-  }
+bool TMwBaseUserAction::FailLoop(const std::exception& reason, const std::string& whatFailed) {
+  if (!whatFailed.empty()) LogError(whatFailed);
+  if (*reason.what()) LogImplementationFailure(*this, reason, {});
   Reset();
   return false;
 }
 
 bool TMwBaseUserAction::RunIteration(ICustomIteratorAction& work, TCustomActionContext& context) {
-  if (std::string error = std::exchange(FLoop.PendingError, {}); !error.empty()) return FailLoop({}, error);
+  if (std::string error = std::exchange(FLoop.PendingError, {}); !error.empty()) return FailLoop(Exception(error));
   if (std::exchange(FLoop.ResetChildren, false)) ResetChildrenAtRuntime(true);
   const bool isFirst = !FLoop.Initialised;
   if (isFirst) NoteBegin(*this);
@@ -503,11 +502,10 @@ bool TMwBaseUserAction::RunIteration(ICustomIteratorAction& work, TCustomActionC
   try {
     isFirst ? InitialiseIterator(work, context) : IterateNext(work, context);
   } catch (const EIteratorException& e) {
-    return FailLoop({}, e.what());
+    return FailLoop(e);
   } catch (const std::exception& e) {
-    return FailLoop(isFirst ? "The iterator could not be initialised."
-                            : "Error updating iterator status after iteration #" + std::to_string(FLoop.Current) + " : ",
-                    e.what());
+    return FailLoop(e, isFirst ? "The iterator could not be initialised."
+                               : "Error updating iterator status after iteration #" + std::to_string(FLoop.Current) + " : ");
   }
   return true;
 }
@@ -541,6 +539,8 @@ void TMwBaseUserAction::IterateNext(ICustomIteratorAction& work, TCustomActionCo
     SetVariableToCurrentValue(work, context);
   } catch (const EIteratorException&) {
     throw;
+  } catch (const ECLRException& e) {
+    throw ECLRException(std::string("Error Setting Variable: ") + e.what(), e.Source, e.StackTrace);
   } catch (const std::exception& e) {
     throw Exception(std::string("Error Setting Variable: ") + e.what());
   }

@@ -119,7 +119,7 @@ class TMwBaseUserAction : public TMwAction,
   void IterateNext(ICustomIteratorAction& work, TCustomActionContext& context);
   void SetVariableToCurrentValue(ICustomIteratorAction& work, TCustomActionContext& context);
   bool NoMoreIterations() const;
-  bool FailLoop(const std::string& whatFailed, const std::string& message);
+  bool FailLoop(const std::exception& reason, const std::string& whatFailed = {});
 
   TRunningImplementation FRunning;
   const std::shared_ptr<TPropertyStore> FPropertyStore = New<TPropertyStore>();

@@ -167,7 +167,10 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
           live = errors = (string)context.Properties["Name"] == "live";
           return output;
         }
-        public void OnStdOut(ICustomActionExecuteContext context, string text) { context.SendLogMessage("out " + text.Trim().Replace("\r\n", "|")); }
+        public void OnStdOut(ICustomActionExecuteContext context, string text) {
+          if ((string)context.Properties["Name"] == "bad") throw new Exception("bad");
+          context.SendLogMessage("out " + text.Trim().Replace("\r\n", "|"));
+        }
         public void OnStdErr(ICustomActionExecuteContext context, string text) { context.SendLogMessage("err " + text); }
         public bool OnInterpretResult(ICustomActionExecuteContext context, int code) { return code == 3; }
         public bool OnSuccess(ICustomActionExecuteContext context, int code) { return true; }
@@ -176,7 +179,10 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
       public class Loop : ICustomIteratorAction {
         public bool Validate(ICustomActionValidateContext context) { return true; }
         public bool OnInitialiseIterator(ICustomActionExecuteContext context, IStringsObject items) { items.Add("x"); items.Text += "y"; return true; }
-        public string OnGetCurrentValue(ICustomActionExecuteContext context, IStringsObject items, int number) { return items[number - 1] + number; }
+        public string OnGetCurrentValue(ICustomActionExecuteContext context, IStringsObject items, int number) {
+          if (number > 1 && (bool)context.Properties["FailIfNoIterations"]) throw new Exception("bad");
+          return items[number - 1] + number;
+        }
         public bool IsVariableCompulsory(ICustomActionExecuteContext context) { return true; }
       })" +
         Class("Called", "now = context; context.ExecuteScriptEvent(\"OnDone\");", R"(ICustomActionContext now;
@@ -195,6 +201,10 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
               AllOf(HasSubstr("out /usr\nout one argument\nout \nout last\n"), HasSubstr("err wrong\n"), EndsWith("ok")));
   EXPECT_THAT(Run("variable name=I\naction.loop variable=I\n action.group description=%I%"),
               AllOf(HasSubstr("> x1\n"), HasSubstr("> y2\n"), EndsWith("ok")));
+  EXPECT_THAT(Run("action.program name=bad"),
+              HasSubstr("! Error executing program : System.Exception: bad\n! Source     : Work\n! StackTrace : at Program.OnStdOut"));
+  EXPECT_THAT(Run("variable name=I\naction.loop variable=I failifnoiterations=true"),
+              HasSubstr("! StackTrace : at Loop.OnGetCurrentValue"));
   EXPECT_EQ(
       Run("action.called\n action.script name=OnDone scriptlanguage=JavaScript script=\"Action.Echo(Action.InvokeAssemblyMethod('Twice', 'ab'))\""),
       "> Called\nab\nabab\nok");
@@ -373,6 +383,42 @@ TEST_F(TDotNetClassesTest, WhatIsBuiltAnewCountsFromTheNextRunOn) {
   EXPECT_THAT(RunAgain(), EndsWith("3 1\nok"));
   version(4);
   EXPECT_THAT(RunAgain(), EndsWith("3 2\nok"));
+}
+
+TEST_F(TDotNetClassesTest, AClassFindsWhatLiesBesideIt) {
+  for (const std::string folder : {"a", "b"}) {  // two packages with one library in two versions
+    std::filesystem::create_directory(Folder / folder);
+    Build("public static class Words { public static readonly string Own = \"of " + folder + "\"; }", folder + "/Words");
+    Build(Class("Look" + folder, R"(
+      context.SendLogMessage(Words.Own);
+      string folder = Path.GetDirectoryName(GetType().Assembly.Location) + "/";
+      context.SendLogMessage(AppDomain.CurrentDomain.BaseDirectory == folder ? Path.GetFileName(Path.GetDirectoryName(folder)) : "lost");
+      context.SendLogMessage(process() == Process.GetCurrentProcess().Id ? "itself" : "another");)",
+                "[System.Runtime.InteropServices.DllImport(\"mapped\", EntryPoint = \"getpid\")] static extern int process();"),
+          folder + "/Work", folder + "/Words.dll");
+    WriteAll(Folder / (folder + "/Work.dll.config"), "<configuration><dllmap dll=\"mapped\" target=\"libc.so.6\"/></configuration>");
+  }
+  Load(Action("Looka", {}, "Standard Action", "a/Work") + Action("Lookb", {}, "Standard Action", "b/Work"));
+  EXPECT_EQ(Run("action.looka\naction.lookb"), "> Looka\nof a\na\nitself\n> Lookb\nof b\nb\nitself\nok");
+}
+
+TEST_F(TDotNetClassesTest, ParallelBranchesHaveVariablesOfTheirOwn) {
+  Build(Class("Say", R"(
+      for (int i = 0; i < 3; ++i) {
+        Thread.Sleep(20);
+        var program = Process.Start(new ProcessStartInfo("sh", "-c 'echo $X'") { UseShellExecute = false, RedirectStandardOutput = true });
+        string said = Environment.GetEnvironmentVariable("X") + program.StandardOutput.ReadToEnd().Trim(), wanted = context.ExpandExpression("%X%%X%");
+        if (said != wanted) throw new Exception(said + " in the place of " + wanted);
+      }
+      context.SetVariable("TIMES", context.GetVariable("TIMES") + context.ExpandExpression("%X%") + ++times);)",
+              "int times;"));
+  Load(Action("Say"));
+  const std::string log = Run(
+      "variable name=X defaultvalue=a makeenv=true\nvariable name=TIMES\nvariable name=I\naction.forloop fromvalue=1 tovalue=2 mwvariable=I\n"
+      " action.group.parallel\n  action.say\n  action.group\n   variable name=X defaultvalue=b makeenv=true\n   action.say\n"
+      "  action.group\n   variable name=X defaultvalue=c%I% makeenv=true\n   action.say");
+  EXPECT_THAT(log, EndsWith("ok"));
+  for (const char* each : {"a1", "a2", "b1", "b2", "c11", "c22"}) EXPECT_THAT(Variable("TIMES"), HasSubstr(each));
 }
 
 TEST_F(TDotNetClassesTest, ParallelBranchesUseClassesAtTheSameTime) {

@@ -3,6 +3,8 @@ using System.Collections.Generic;
 using System.IO;
 using System.Linq;
 using System.Reflection;
+using System.Runtime.InteropServices;
+using System.Text;
 using System.Text.RegularExpressions;
 using Corvane.CustomActions;
 
@@ -70,7 +72,7 @@ namespace Corvane.Host {
     public static bool HasChanged() { return Assemblies.HaveChanged(); }
   }
 
-  // Assemblies are loaded from copies in memory: whoever builds one anew finds its file free.
+  // Assemblies are loaded from copies in memory: whoever builds one anew changes nothing here. Yet they know where their files lie, and so what is there.
   static class Assemblies {
     struct Origin {
       internal string Path;
@@ -119,14 +121,18 @@ namespace Corvane.Host {
         var origin = OriginOf(path);
         // With these the log names the lines of exceptions.
         string symbols = new[] { path + ".mdb", Path.ChangeExtension(path, ".pdb") }.FirstOrDefault(File.Exists);
-        try {
-          Assembly assembly = Assembly.Load(File.ReadAllBytes(path), symbols == null ? null : File.ReadAllBytes(symbols));
-          loaded[assembly] = origin;
-          return assembly;
-        } catch (Exception e) when (e is BadImageFormatException || e is OutOfMemoryException) {  // with texts that say nothing
-          throw new LoadFailure("Failed to load Assembly " + path + ": the file is no assembly, or only a part of one");
-        }
+        if (loaded.Count == 0) SetBaseDirectory(Path.GetDirectoryName(path) + "/");
+        Assembly assembly = Mono.Load(path, File.ReadAllBytes(path), symbols == null ? null : File.ReadAllBytes(symbols));
+        if (assembly == null) throw new LoadFailure("Failed to load Assembly " + path + ": the file is no assembly, or only a part of one");
+        loaded[assembly] = origin;
+        return assembly;
       }
+    }
+
+    // Where classes look for their settings.
+    static void SetBaseDirectory(string folder) {
+      PropertyInfo setup = typeof(AppDomain).GetProperty("SetupInformationNoCopy", BindingFlags.NonPublic | BindingFlags.Instance);
+      if (setup != null) ((AppDomainSetup)setup.GetValue(AppDomain.CurrentDomain)).ApplicationBase = folder;
     }
 
     static Origin OriginOf(string path) {
@@ -149,6 +155,26 @@ namespace Corvane.Host {
       }
       string path = folders.Select(folder => FindFile(folder, name)).FirstOrDefault(p => p != null);
       return path == null ? null : LoadFile(path);
+    }
+  }
+
+  // What the runtime offers to programs in which it works. `Assembly.Load` would leave an assembly without its place.
+  static class Mono {
+    const string Own = "__Internal";
+    [DllImport(Own)] static extern IntPtr mono_image_open_from_data_with_name(byte[] data, int size, bool mustCopy, out int status, bool onlyShows, byte[] path);
+    [DllImport(Own)] static extern void mono_debug_open_image_from_memory(IntPtr image, byte[] symbols, int size);
+    [DllImport(Own)] static extern IntPtr mono_assembly_load_from_full(IntPtr image, byte[] folder, out int status, bool onlyShows);
+    [DllImport(Own)] static extern void mono_config_for_assembly(IntPtr image);  // reads the .dll.config: where libraries written in C are
+
+    // Null: it is none.
+    internal static Assembly Load(string path, byte[] data, byte[] symbols) {
+      int status;
+      IntPtr image = mono_image_open_from_data_with_name(data, data.Length, true, out status, false, Encoding.UTF8.GetBytes(path + "\0"));
+      if (image == IntPtr.Zero) return null;
+      if (symbols != null) mono_debug_open_image_from_memory(image, symbols, symbols.Length);
+      if (mono_assembly_load_from_full(image, new byte[1], out status, false) == IntPtr.Zero) return null;
+      mono_config_for_assembly(image);
+      return AppDomain.CurrentDomain.GetAssemblies().LastOrDefault(assembly => !assembly.IsDynamic && assembly.Location == path);
     }
   }
 

@@ -2,6 +2,7 @@
 #include <map>
 #include <mutex>
 #include <set>
+#include <typeinfo>
 
 #include "Core/Actions/Interfaces.h"
 
@@ -75,14 +76,22 @@ class TTargetsRunning {
   // What an action remembers until the end of the run, also when each pass of a loop includes its project anew.
   template <class T>
   T& MemoryOf(TMwAction& action) {
+    return Memory<T>(KeyOf(action));
+  }
+  template <class T>
+  T& SharedMemory() {  // of all actions
+    return Memory<T>(typeid(T).name());
+  }
+  static std::string KeyOf(TMwAction& action);
+
+ private:
+  template <class T>
+  T& Memory(const std::string& key) {
     std::lock_guard lock(FLock);
-    std::shared_ptr<void>& memory = FMemories[KeyOf(action)];
+    std::shared_ptr<void>& memory = FMemories[key];
     if (!memory) memory = std::make_shared<T>();
     return *std::static_pointer_cast<T>(memory);
   }
-
- private:
-  static std::string KeyOf(TMwAction& action);
   std::mutex FLock;
   std::map<std::string, int> FTargetCallCount;
   std::map<std::string, std::shared_ptr<void>> FMemories;

@@ -287,6 +287,38 @@ TEST_F(TMwTextFindTest, FilesOfASetAreCountedAloneOrTogether) {
               EndsWith("output to a single destination file. Invalid combination.\nfailed"));
 }
 
+TEST_F(TMwTextFindTest, AFileOfASetIsChangedOnceAndNoneBeforeAllAreCounted) {
+  WriteAll("available/shop", "shop");
+  std::filesystem::create_symlink("available/shop", "enabled");
+  const std::string action =
+      "tmwtextfindaction usefileset=true filesetname=Set searchstring=shop replacementtext=www.shop "
+      "replacementmode=trOriginalFile filesetcountallmatches=true textfindbehaviour=";
+  const std::vector<std::string> files = {"available/shop", "enabled"};
+  EXPECT_THAT(LogWithFileSet(action + "tfFailOnLess failmatchcount=2", files), EndsWith("! Failing due to insufficient matches.\nfailed"));
+  EXPECT_EQ(ReadAll("enabled"), "shop");
+  EXPECT_THAT(LogWithFileSet(action + "tfFailOnMore", files), EndsWith("ok"));
+  EXPECT_EQ(ReadAll("enabled"), "www.shop");
+}
+
+TEST_F(TMwTextFindTest, AFurtherTryDoesNothingTwiceUnlessItIsSomethingElse) {
+  const std::string start = "variable name=N defaultvalue=1\naction.try maxretryattempts=2 retrypauseinterval=1\n",
+                    change = "  tmwtextfindaction usefileset=true filesetname=Set replacementmode=trOriginalFile matchregexpr=true ",
+                    end = "  action.variable.set variablename=N newvalue=%N%1\n  action.raise exceptionmessage=x\naction.catch\naction.end";
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"", "searchstring=shop replacementtext=www.shop\n", "www.shop 8"},
+      {"", "searchstring=\\d+ replacementtext=%N%\n", "shop 111"},
+      {"  tcopyfilesaction filespec=template target=a overwrite=true\n", "searchstring=shop replacementtext=www.shop\n", "www.shop 8"},
+      {"",
+       "searchstring=shop replacementtext=www.shop\n  tmwtextfindaction usefileset=true filesetname=Set replacementmode=trOriginalFile "
+       "searchstring=www replacementtext=www.my\n",
+       "www.my.shop 8"}};
+  for (const auto& [before, settings, result] : cases) {
+    for (const char* file : {"a", "template"}) WriteAll(file, "shop 8");
+    EXPECT_THAT(LogWithFileSet(start + before + change + settings + end, {"a"}), EndsWith("ok"));
+    EXPECT_EQ(ReadAll("a"), result) << settings;
+  }
+}
+
 TEST_F(TMwTextFindTest, ScriptsSeeEachMatchAndChangeWhatReplacesIt) {
   WriteAll("a", "ü1 2");
   EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=(\\d) matchregexpr=true replacementtext=r replacementmode=trOriginalFile\n"

@@ -62,6 +62,19 @@ TEST_F(TImageActionsTest, APictureIsTurnedByPixelsAndByBlocksAlike) {
   }
 }
 
+TEST_F(TImageActionsTest, WhatIsNoWholeBlockNeverComesToTheWrongEdge) {
+  TImage image(40, 24);  // blocks have 16 pixels: white stands right and below
+  for (int y = 0; y < 24; ++y) {
+    for (int x = 0; x < 40; ++x) image.Row(y)[x] = x < 32 && y < 16 ? TPixel{0, 0, 0, 255} : TPixel{255, 255, 255, 255};
+  }
+  const std::string jpeg = ImageFile::EncodeJpeg(image);
+  const TImage turned = ImageFile::Decode(ImageFile::TurnJpeg(jpeg, TOrientation::Rotate90, {}));
+  EXPECT_EQ(std::pair(turned.Width(), turned.Height()), std::pair(16, 40));
+  for (int x = 0; x < 16; ++x) EXPECT_EQ(std::pair(turned.Row(0)[x].Red<9, turned.Row(39)[x].Red> 246), std::pair(true, true)) << x;
+  const TImage upsideDown = ImageFile::Decode(ImageFile::TurnJpeg(jpeg, TOrientation::Rotate180, {}));
+  EXPECT_EQ(std::pair(upsideDown.Width(), upsideDown.Height()), std::pair(32, 16));
+}
+
 TEST_F(TImageActionsTest, TurningBlocksLosesNothing) {
   TImage noise(80, 48);
   for (int y = 0; y < 48; ++y) {
@@ -232,6 +245,44 @@ TEST_F(TImageActionsTest, AFileSetKeepsItsFolders) {
   std::filesystem::remove_all("out");
   EXPECT_THAT(LogWithFileSet(change, {"dir/a.png", "dir/sub/b.png"}), EndsWith("failed"));
   EXPECT_TRUE(std::filesystem::exists("out/sub/b.png"));
+}
+
+TEST_F(TImageActionsTest, PicturesOfASetAreEditedOnceInTheirPlaces) {
+  for (const char* file : {"a.jpg", "B.JPG"}) Write(file, Quarters(64, 64));
+  std::filesystem::create_symlink("a.jpg", "link.jpg");
+  const std::string halve =
+      "tmwimagesaction inputimage=UseFileSet inputfileset=Set outputlocation=EditInputImages resizeimage=PercentageResize "
+      "resizepercent=50 outputformat=";
+  EXPECT_THAT(LogWithFileSet(halve + "ofJPG", {"a.jpg", "B.JPG", "link.jpg"}), EndsWith("ok"));
+  for (const char* file : {"a.jpg", "B.JPG"}) EXPECT_EQ(Read(file).Width(), 32) << file;
+  EXPECT_THAT(LogWithFileSet(halve + "ofPNG", {"a.jpg"}), EndsWith("ok"));
+  EXPECT_EQ(Read("a.jpg").Width() + Read("a.png").Width(), 32 + 16);
+}
+
+TEST_F(TImageActionsTest, OnlyAnExtensionGivesWayToThatOfTheFormat) {
+  Write("a.png", Quarters(8, 8));
+  const std::pair<const char*, const char*> cases[] = {
+      {"cam-2027.01.14", "cam-2027.01.14.jpg"}, {"Dr. Who", "Dr. Who.jpg"}, {"b.png", "b.jpg"}, {"c.tmp", "c.jpg"}, {"d", "d.jpg"}};
+  for (const auto& [name, file] : cases) {
+    EXPECT_THAT(Run("tmwimagesaction inputfilename=a.png outputlocation=ToNewFilename outputformat=ofJPG outputfilename=\"" +
+                    std::string(name) + "\""),
+                EndsWith("ok"));
+    EXPECT_TRUE(std::filesystem::exists(file)) << file;
+  }
+}
+
+TEST_F(TImageActionsTest, APhotographKeepsWhatIsWrittenIntoIt) {
+  const std::string xmp = "http://ns.adobe.com/xap/1.0/", end("\0<x tiff:Orientation=\"", 23);
+  TImage image = Quarters(32, 32);
+  image.Exif = ExifWith(6);
+  image.Notes = {{0xE1, xmp + end + "6\"/>"}, {0xED, "caption"}, {0xFE, "comment"}};
+  Write("photo.jpg", image);
+  const std::string turn = "tmwimagesaction inputfilename=photo.jpg rotateimage=AutoRotate ";
+  EXPECT_THAT(Log(turn + "outputdir=web"), EndsWith("ok"));
+  EXPECT_THAT(Read("web/photo.jpg").Notes, testing::IsEmpty());
+  EXPECT_THAT(Log(turn + "outputlocation=EditInputImages"), EndsWith("ok"));
+  image.Notes[0].second = xmp + end + "1\"/>";
+  EXPECT_EQ(Read("photo.jpg").Notes, image.Notes);
 }
 
 TEST_F(TImageActionsTest, APhotographIsPutUpright) {

@@ -17,7 +17,7 @@ int GetOrientation(std::string_view exif);          // 1 to 8 as TOrientation; 0
 void SetOrientation(std::string& exif, int value);  // nothing where there was none
 
 // A JPEG file turned without a loss: the picture is not compressed anew, and all that the file says beside it stays but for the given EXIF
-// part. Strips at the right and lower edge that are no whole blocks can't be mirrored and stay as they are.
+// part. A strip at the right or lower edge that is no whole block can't become the left or upper one and is cut off.
 std::string TurnJpeg(std::string_view jpeg, TOrientation orientation, std::string_view exif);
 
 // The picture in a few colours, for formats that have no more.

@@ -83,7 +83,7 @@ begin
   transform = jptRotate90
 end)")
       .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform")
-          .Help("How the image is turned or mirrored")
+          .Help("How the image is turned or mirrored. Where its size is no multiple of 16, up to 15 pixels at an edge can't be turned and are cut off")
       .Redeclare("OutputPreserveDirs")
           .Help("With a file set: whether outputdir gets the same folders below it; without them two images of one name are a failure");
   return info;

@@ -101,6 +101,12 @@ TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
   EXPECT_EQ(Variable("OUT"), "one\r\n");  // of the last try
   EXPECT_NE(log.find("Secret = ****"), log.npos) << log;
   EXPECT_EQ(log.find("hello"), log.npos) << log;
+  // They are no output.
+  log = Run(
+      "action.probe logactionproperties=true logtovariable=OUT line=bad description=good secret= actioncomment=ftp://me:p@ss@host/good\n"
+      "  action.outputmonitor behaviour=mbFailIfFound matchstring=good\nvariable name=OUT");
+  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("ActionComment = ftp://me:****@host/good\n"), ::testing::EndsWith("ok")));
+  EXPECT_EQ(Variable("OUT"), "bad\r\n");
   log = Run("action.probe line=one logtovariable=%OUT%\nvariable name=OUT");
   EXPECT_NE(log.find("Variable %OUT% is not defined or in scope."), log.npos) << log;
 }

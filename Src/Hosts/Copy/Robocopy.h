@@ -83,7 +83,7 @@ class TRobocopy {
   std::optional<FileOps::TOpenFolder> FFrom;  // the folder whose files are being moved
   std::optional<FileOps::TOpenFolder> FInto;  // where they go, if it keeps to the target
   bool FDeletes = false, FHasDeleted = false;
-  std::string FLogPath;
+  std::string FLogPath, FUnlogged;  // lines that wait for the log
   std::unique_ptr<FILE, int (*)(FILE*)> FLog{nullptr, std::fclose};
   bool FHasLimits = false;  // of size, age or attributes
   TFileCopier FCopier;

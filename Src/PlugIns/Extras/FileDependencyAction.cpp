@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Project/Info.h"
@@ -67,7 +68,13 @@ bool TFileDependencyAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileNames, "FileNames", "The files to look for have not been set");
 }
 
+std::vector<std::string> TFileDependencyAction::GetDoubts() const {
+  if (MatchMode != dmStatic || FHasStaticDate) return {};
+  return {"staticdate is missing: only what changes during a run is newer"};
+}
+
 bool TFileDependencyAction::Execute() {
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce(doubt, doubt);
   FChanged = false;
   FNewestSeen = 0;
   FBeginOfCheck = FileClockNow();
@@ -243,7 +250,8 @@ end)")
       .Published<&T::DateFolderRecurse>("DateFolderRecurse").Default(false)
       .Published<&T::AllowTolerance>("AllowTolerance").Default(false)
       .Published<&T::ToleranceLength>("ToleranceLength").Default(1)
-          .Help("Minutes by which a file may be newer; needs allowtolerance").Needs("allowtolerance")
+          .Help("Minutes by which a file may be newer; needs allowtolerance. With dmLastRun what changes within them after a run is never found")
+          .Needs("allowtolerance")
       .Published<&T::FailIfFilesNonExistent>("FailIfFilesNonExistent").Default(false)
           .Help("Whether a failure follows when some of the files are missing; when all are, it always does")
       .Published<&T::AllowOverride>("AllowOverride").Default(false)

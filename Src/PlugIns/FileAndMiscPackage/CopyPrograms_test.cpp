@@ -306,6 +306,19 @@ TEST_F(TCopyProgramsTest, RobocopyMovesWhatIsChosen) {
   EXPECT_EQ(Tree("dst") + " | " + Tree("src") + " | " + Tree("far"), "a.txt=a link->../far | sub dir/ sub dir/b ü.log=bb | away=stays");
   EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=src destdir=dst includesubdirs=true"), EndsWith("ok"));
   EXPECT_FALSE(std::filesystem::exists("src"));
+  for (const char* next : {"../far", "../dst/sub dir"}) {  // "latest" of each night
+    std::filesystem::create_directory("src");
+    std::filesystem::create_symlink(next, "src/link");
+    EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=src destdir=dst includesubdirs=true"), EndsWith("ok"));
+    EXPECT_EQ(std::filesystem::read_symlink("dst/link"), next);
+  }
+}
+
+TEST_F(TCopyProgramsTest, ALogMayLieInATargetThatIsYetToBeMade) {
+  std::filesystem::permissions("src", std::filesystem::perms::owner_all);
+  EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=src destdir=dst includesubdirs=true logfile=dst/log"), EndsWith("ok"));
+  EXPECT_THAT(ReadAll("dst/log"), AllOf(testing::StartsWith("Source : src/\n"), HasSubstr("a.txt\n")));
+  EXPECT_EQ(unsigned(std::filesystem::status("dst").permissions()), 0700u);
 }
 
 TEST_F(TCopyProgramsTest, AMirrorByOptionIsOneToo) {
@@ -394,8 +407,11 @@ TEST_F(TCopyProgramsTest, XcopySaysWhatItLeavesOut) {
   WriteAll("blog/page", "p");
   WriteAll("blog/a.log", "a");
   WriteAll("texts", "log\n");
-  EXPECT_THAT(Log("tmwxcopyaction source=blog destination=out excludefiles=texts verify=true"), EndsWith("1 File(s) copied\nok"));
+  const std::string copy = "tmwxcopyaction source=blog destination=out verify=true excludefiles=";
+  EXPECT_THAT(Log(copy + std::string(Folder / "texts")), EndsWith("1 File(s) copied\nok"));
   EXPECT_EQ(Tree("out"), "page=p");
+  EXPECT_THAT(Log(copy + std::string(Folder / "text.lst")), HasSubstr("/text.lst with excluded texts\n"));
+  EXPECT_THAT(Log(copy + "texts"), AllOf(HasSubstr("? texts is only a text here."), EndsWith("2 File(s) copied\nok")));
 }
 
 // What a power cut leaves of a young copy: its name and its date.

@@ -18,6 +18,7 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
+  std::vector<std::string> GetDoubts() const override;
 
   TDateTime GetChangedAfterDate() const { return FChangedAfter; }
   void SetChangedAfterDate(TDateTime value) { FChangedAfter = value, FHasDate = true; }
@@ -41,7 +42,7 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
 
  private:
   bool AddExcludeFile(TCommandLine& builder);
-  bool IsInSource(const std::string& file);
+  std::string FindList(const std::string& text);
   TDateTime FChangedAfter;  // today
   bool FHasDate = false;
   std::string FExcludeFile;  // of the current run

@@ -180,8 +180,10 @@ void TIniText::Delete(std::string_view section, std::string_view name) {
 void TIniText::Erase(std::string_view section) {
   int start = SectionStart(section);
   if (start < 0) return;
-  const int end = SectionEnd(start);
+  int end = SectionEnd(start);
   const bool isLast = end == FLines.Count();
+  const auto isComment = [this](int line) { return Text::Trim(FLines[line]).find_first_of(";#") == 0; };
+  while (!isLast && end > start + 1 && isComment(end - 1)) --end;  // what stands right above the next section is about that one
   FLines.Lines().erase(FLines.Lines().begin() + start, FLines.Lines().begin() + end);
   if (isLast) EndWithLineBreak();
 }

@@ -70,6 +70,15 @@ TEST_F(IniFile, WritesLeaveTheRestAlone) {
   EXPECT_EQ(ReadAll(Dir / "b.ini"), "[s]\nk=v\n");
 }
 
+TEST_F(IniFile, TheCommentAboveASectionStaysWhenTheOneBeforeItGoes) {
+  WriteAll(Dir / "a.ini", "[one]\n; of one\na=1\n\n; of two,\n# in two lines\n[two]\nb=2\n; of two");
+  TBrantexIniFile ini(Dir / "a.ini");
+  ini.EraseSection("one");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; of two,\n# in two lines\n[two]\nb=2\n; of two");
+  ini.EraseSection("two");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; of two,\n# in two lines\n");
+}
+
 TEST_F(IniFile, NoValueCanAddLines) {
   TIniText text;
   EXPECT_THROW(text.Write("s", "k", "v\n[t]\nk=v"), Exception);

@@ -122,7 +122,7 @@ const TClass& TMwCDImageAction::Class() {
           .Help("Takes the files of a file set. Otherwise fileliststr names them")
       .Published<&T::FileSetName>("FileSetName").Help("The file set whose files are taken; needs usefileset")
           .Needs("usefileset")
-      .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true).Help("Whether files whose names begin with a dot are taken too")
+      .Published<&T::IncludeHiddenFiles>("IncludeHiddenFiles").Default(true).Help("Whether files whose names begin with a dot are taken too. A file set decides that itself").Needs("usefileset!=True")
       .Published<&T::BootImage>("BootImage").Help("An image from which a computer can start when it finds the disc")
       .Published<&T::PreserveFileDateTime>("PreserveFileDateTime").Default(false);
   return info;
@@ -178,7 +178,7 @@ end)"))
       .Redeclare("UDFFS").Help("Whether a UDF file system is added")
       .Redeclare("MaxImageSize").Help("The greatest size of the image in MB; needs failifbigimage").Needs("failifbigimage")
       .Redeclare("FileSetName").Help("The file set whose files are taken; needs usefileset").Needs("usefileset")
-      .Redeclare("IncludeHiddenFiles").Help("Whether files whose names begin with a dot are taken too")
+      .Redeclare("IncludeHiddenFiles").Help("Whether files whose names begin with a dot are taken too. A file set decides that itself").Needs("usefileset!=True")
       .Redeclare("BootImage").Help("An image from which a computer can start when it finds the disc")
       .Redeclare("PreserveFileDateTime").Help("Whether the files keep their dates; off: they get the present time, but for UDF");
   return info;

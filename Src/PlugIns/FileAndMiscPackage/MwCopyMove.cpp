@@ -58,6 +58,8 @@ bool TCustomCopyFilesAction::Execute() {
                             : ""));
     result = false;
   }
+  if (result && FFilesAffected == 0 && FileOps::IsMissing(FileOps::FolderOf(source.Path)))
+    ActionLog().WarnOnce("source", "The folder of " + source.Path + " isn't there");
   LogSummary(result);
   return result;
 }

@@ -165,6 +165,7 @@ bool TEmailAction::ReadAttachments(TMail& mail) {
     for (const TFileSpec& file : SpecsOf(names)) {
       if (FileOps::IsFile(file.Path)) mail.Content.Attachments.push_back(file.Path);
       else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + file.Path});
+      else LogInfo("Attachment missing: " + file.Path);
     }
   }
   return true;

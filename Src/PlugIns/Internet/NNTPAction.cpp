@@ -62,8 +62,9 @@ bool TMwNNTPAction::ReadAttachments(TMessageContent& content) {
   for (const std::string& line : *Attachments) {
     std::string path;
     if (!Expand("attachment", TFileName(line), path, MayBeEmpty)) return false;
-    if (path.empty() || (IgnoreMissingAttachments && !TPathUtils::FileExists(path))) continue;
-    content.Attachments.push_back(path);
+    if (path.empty()) continue;
+    if (IgnoreMissingAttachments && !TPathUtils::FileExists(path)) LogInfo("Attachment missing: " + path);
+    else content.Attachments.push_back(path);
   }
   return true;
 }

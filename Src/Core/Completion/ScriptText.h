@@ -36,6 +36,7 @@ class TScriptText {
 
   const std::string_view FText;
   const TScriptLanguage FLanguage;
+  const std::string FComment;  // what begins one
   std::vector<TScriptToken> FTokens;
   size_t FAt = 0;
   TEnd FEnd = InCode;

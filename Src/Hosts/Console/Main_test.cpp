@@ -831,7 +831,7 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       {"JavaScript", "HOME == 1 || /x/.test(HOME)", ""},
       {"JavaScript", "HOME = = 1", "Condition script error at line 1, char 8: "},
       {"VBScript", "CDate(DATE) < Now", "Condition script, line 1: \"DATE\" is VBScript's own function here"},
-      {"JavaScript", "%HOME% == 1", "variables stand in scripts by their names, HOME"},
+      {"JavaScript", "%HOME% == 1", "%HOME%: the variable is HOME there"},
       {"JavaScript", "HOME = 1", "To compare it, write HOME =="},
       {"VBScript", "HOME = 1", ""},
   };

@@ -238,9 +238,7 @@ void TSession::StartSubsystem(const std::string& name) {
 void TSession::Disconnect() {
   FEarly.clear();
   if (FChannel) ssh_channel_free(std::exchange(FChannel, nullptr));
-  if (!FSession) return;
-  ssh_disconnect(FSession);
-  ssh_free(std::exchange(FSession, nullptr));
+  if (FSession) ssh_free(std::exchange(FSession, nullptr));  // ssh_disconnect would forget our socket, and leave it open
 }
 
 // What has come, at most a block of it: the number of bytes, negative when nothing will come any more. The library lets a server send ahead only

@@ -262,7 +262,7 @@ const TClass& TFTPUploadFileAction::Class() {
       .Published<&T::Recursive>("Recursive").Default(false)
           .Help("Also the files of all folders below that match filespec; their folders are made on the server")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename")
-          .Help("Another name on the server, for a single file; private/ is a folder for all of them")
+          .Help("Another name on the server, for a single file; for several it doesn't count. private/ is a folder for all of them")
       .Published<&T::FileSetName>("FileSetName").Caption("File set").Help("Counts only with usefilespec = false")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true).Caption("Fail if no files to upload")
       .Section("Without effect")
@@ -299,7 +299,7 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (UseFileName && std::ranges::find(parts, "..") != parts.end()) {
     return FailWith(*this, {"File Download failed.", "The name on the server leads out of the download directory: " + remote});
   }
-  return Attempt("File Download failed.",
+  return Attempt("File Download failed: " + remote,
                  [&] {
                    TFTPConnectObject::TDownload allowed{AllowOverwrite, AllowResume};
                    const auto size = connection.Client().SizeOf(remote);

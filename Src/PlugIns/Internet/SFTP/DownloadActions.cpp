@@ -28,7 +28,7 @@ bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection)
   if (isFolder) file /= ExtractRemoteFileName(remote);
   LogInfo("Downloading Remote File : " + remote);
   LogInfo("To Local File : " + file.string());
-  return Attempt("Error downloading file : ", [&] {
+  return Attempt("Error downloading file : " + remote + " : ", [&] {
     if (isFolder && !TPathUtils::DirectoryExists(file.parent_path().string())) {
       connection.RetrieveAttributes(remote);  // no folder for a file that isn't there
       ForceDirectories(file.parent_path());

@@ -63,7 +63,7 @@ bool TSFTPFileAttributesAction::DoSFTPOperation(TSFTPConnectionObject& connectio
   std::string file;
   if (!Expand("RemoteFile", RemoteFile, file)) return false;
   bool result = true;
-  const bool isDone = Attempt("", [&] {
+  const bool isDone = Attempt(file + " : ", [&] {
     const TSftpAttributes attributes = connection.RetrieveAttributes(file);
     for (int i = 0; i < AttributeVariablePairs->Count(); ++i) {
       const std::string name = Text::Lower(Text::Trim(AttributeVariablePairs->GetName(i))),

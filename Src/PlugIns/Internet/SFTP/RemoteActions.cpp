@@ -52,7 +52,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
 bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
   if (!Expand("Path", Path, path, Vanishes)) return false;
-  return Attempt("Removed Directory failed : ", [&] {
+  return Attempt("Removed Directory failed : " + path + " : ", [&] {
     connection.RemoveDirectory(path, FailIfNotEmpty);
     LogSuccess("Remote directory [" + path + "] removed");
   });
@@ -83,7 +83,7 @@ bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string file;
   if (!Expand("RemoteFile", RemoteFile, file, Vanishes)) return false;
   return Attempt(
-      "Remove File failed : ", [&] { connection.RemoveRemoteFile(file, FailIfFileNotFound); }, TSftpStatus::NoSuchFile,
+      "Remove File failed : " + file + " : ", [&] { connection.RemoveRemoteFile(file, FailIfFileNotFound); }, TSftpStatus::NoSuchFile,
       "\r\nfailiffilenotfound = false allows that");
 }
 
@@ -139,8 +139,8 @@ bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
     return false;
   }
   return Attempt(
-      "Rename failed : ", [&] { connection.RenameRemoteFile(oldFile, newFile, Overwrite); }, TSftpStatus::FileAlreadyExists,
-      Overwrite ? "" : "\r\noverwrite = true replaces it");
+      "Rename failed : " + oldFile + " to " + newFile + " : ", [&] { connection.RenameRemoteFile(oldFile, newFile, Overwrite); },
+      TSftpStatus::FileAlreadyExists, Overwrite ? "" : "\r\noverwrite = true replaces it");
 }
 
 // clang-format off
@@ -168,7 +168,7 @@ bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connectio
   std::string source, destination;
   if (!Expand("Source", Source, source) || !Expand("Destination", Destination, destination)) return false;
   return Attempt(
-      "Remote Copy failed : ",
+      "Remote Copy failed : " + source + " to " + destination + " : ",
       [&] {
         connection.RemoteFileCopy(source, destination, AllowOverwrite);
         LogSuccess("[" + source + "] copied to [" + destination + "]");
@@ -199,7 +199,7 @@ end)")
 bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string link, target;
   if (!Expand("LinkPath", LinkPath, link) || !Expand("TargetPath", TargetPath, target)) return false;
-  return Attempt("", [&] {
+  return Attempt(link + " : ", [&] {
     if (connection.CreateSymLink(link, target, FailIfLinkExists)) LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
   });
 }
@@ -260,7 +260,7 @@ begin
   loglistingtovariable = NAME
 end)")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
-      .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
+      .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log; folders are listed whatever their name, unless includedirectories = false")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.log leaves out A.LOG")
       .Published<&T::IncludeFiles>("IncludeFiles").Default(true).Caption("Include files")
       .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true).Caption("Include directories")
@@ -275,7 +275,7 @@ end)")
 bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
   if (!Expand("Path", Path, path)) return false;
-  return Attempt("", [&] {
+  return Attempt(path + " : ", [&] {
     const TAvailableSpace space = connection.QueryAvailableSpace(path);
     const std::tuple<const char*, int64_t, const TVariableName&> values[] = {
         {"Bytes On Device : ", space.BytesOnDevice, BytesOnDeviceVariable},

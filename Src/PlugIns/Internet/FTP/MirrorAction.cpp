@@ -212,7 +212,7 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
       int64_t modified = step.Entry.Modified;
       // A list by minutes doesn't show a further change in the same minute: then the next mirror fetches the file once more.
       if (step.Entry.Precision > 1 && modified + 2 * step.Entry.Precision > time(nullptr) + run.Common.ClockSkew) --modified;
-      run.Connection.DownloadFile(source, path, {.Overwrite = true, .Size = step.Entry.Size});
+      Download(run, source, path, step.Entry.Size);
       if (LogFiles) LogInfo("Downloaded [" + source + "] to [" + path + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
       if (MirrorDateTime && step.Entry.Modified >= 0) {
         const timespec times[] = {{0, UTIME_NOW}, {time_t(modified), 0}};
@@ -230,7 +230,24 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
   if (LogFiles) LogInfo("Deleted local orphan [" + path + "]");
 }
 
-// ---- Uploads and their retries ---------------------------------------------------------------------------------------------------------
+// ---- Transfers and their retries -------------------------------------------------------------------------------------------------------
+
+void TFTPMirrorAction::Download(TRun& run, const std::string& source, const std::string& path, int64_t size) {
+  const int attempts = RetryOptions->Attempts();
+  for (int attempt = 1;; ++attempt) {
+    try {
+      return void(run.Connection.DownloadFile(source, path, {.Overwrite = true, .Size = size}));
+    } catch (const EStopped&) {
+      throw;
+    } catch (const EOSError&) {  // here, which no other try changes
+      throw;
+    } catch (const Exception& e) {
+      if (attempt == attempts) throw;
+      LogInfo("Downloading [" + source + "] failed : [" + e.Message() + "].");
+    }
+    ReconnectForRetry(run, "Download retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + source + "]");
+  }
+}
 
 // The size that the server's file had before an upload. One that the list doesn't show, or not by this name, may be there all the same.
 static int64_t SizeBefore(TFtpClient& client, const std::string& path, const std::optional<TMirrorEntry>& replaced) {
@@ -290,13 +307,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
     const bool isRefused = !sent.HasBegun && run.Connection.IsConnected();
     if (attempt == attempts && isRefused) std::rethrow_exception(failure);  // there is nothing to look for
     const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
-    LogWarning(prefix);
-    if (RetryOptions->EnableRetryDelay) {
-      LogWarning(prefix + " : Delaying for [" + std::to_string(RetryOptions->RetryDelay) + "] ms before attempting reconnect.");
-      Sleep(uint32_t(std::max(RetryOptions->RetryDelay, 0)));
-    }
-    if (IsAborted()) throw EStopped();
-    const bool isBack = ReconnectForUpload(run, prefix);
+    const bool isBack = ReconnectForRetry(run, prefix);
     std::optional<int64_t> there;
     if (isBack && sent.HasBegun) there = trace.Look(run.Connection.Client());
     const int64_t size = FileOps::SizeOf(source);
@@ -322,7 +333,13 @@ bool TFTPMirrorAction::DeleteHalf(TRun& run, const std::string& path, TUploadTra
   return false;
 }
 
-bool TFTPMirrorAction::ReconnectForUpload(TRun& run, const std::string& prefix) {
+bool TFTPMirrorAction::ReconnectForRetry(TRun& run, const std::string& prefix) {
+  LogWarning(prefix);
+  if (RetryOptions->EnableRetryDelay) {
+    LogWarning(prefix + " : Delaying for [" + std::to_string(RetryOptions->RetryDelay) + "] ms before attempting reconnect.");
+    Sleep(uint32_t(std::max(RetryOptions->RetryDelay, 0)));
+  }
+  if (IsAborted()) throw EStopped();
   LogWarning(prefix + " : Attempting to reset connection...");
   run.Folders = TRemoteFolders(run.Connection);
   try {

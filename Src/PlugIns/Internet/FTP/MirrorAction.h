@@ -35,11 +35,12 @@ class TFTPMirrorAction : public TFTPDiffBaseAction, public IMwTimeoutTarget, pub
   void Carry(TRun& run, const TMirrorStep& step);
   void CarryUp(TRun& run, const TMirrorStep& step);
   void CarryDown(TRun& run, const TMirrorStep& step);
+  void Download(TRun& run, const std::string& source, const std::string& path, int64_t size);
   bool Upload(TRun& run, const TMirrorStep& step);
   void AwaitNextSecond(const TRun& run, int64_t changed);
   bool DeleteHalf(TRun& run, const std::string& path, TUploadTrace& trace);
   bool KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder);
-  bool ReconnectForUpload(TRun& run, const std::string& prefix);
+  bool ReconnectForRetry(TRun& run, const std::string& prefix);
   bool DeleteRemoteFolder(TRun& run, const std::string& path);
   void SetRemoteDate(TRun& run, const std::string& path, int64_t time);
   void HookProgress(TRun& run);

@@ -7,11 +7,11 @@ const TClass& TFTPRetryOptions::Class() {
   using T = TFTPRetryOptions;
   static const TClass& info = Describe<T, TSerializableObject>("TFTPRetryOptions")
       .StoredAs("ftp.retry.options")
-      .Summary("How a mirror tries again to send a file.")
+      .Summary("How a mirror tries again to send or fetch a file.")
       .Published<&T::TransferMaxRetries>("TransferMaxRetries").Needs("retrytransferonallerrors").Help("How many tries each file has")
       .Published<&T::ResumeOnFailedTransfer>("ResumeOnFailedTransfer").Needs("retrytransferonallerrors")
-          .Help("Whether another try goes on where the last one broke off")
-      .Published<&T::RetryTransferOnAllErrors>("RetryTransferOnAllErrors").Help("Whether a file that can't be sent is tried again")
+          .Help("Whether another try to send a file goes on where the last one broke off; one to fetch it begins anew")
+      .Published<&T::RetryTransferOnAllErrors>("RetryTransferOnAllErrors").Help("Whether a file that can't be sent or fetched is tried again")
       .Published<&T::EnableRetryDelay>("EnableRetryDelay").Needs("retrytransferonallerrors").Help("Whether to pause before each further try")
       .Published<&T::RetryDelay>("RetryDelay").Needs("enableretrydelay").Help("How long, in ms");
   return info;

@@ -108,7 +108,7 @@ class TFTPMirrorExcludeFrame : public TPropertyPage {
 class TFTPRetryOptFrame : public TPropertyPage {
  public:
   TFTPRetryOptFrame() : TPropertyPage("Retry Options") {
-    Heading("Upload Retry Options");
+    Heading("Retries");
     Check("chkRetryOnAllErrors", "Retry transfer on all errors", "RetryOptions.RetryTransferOnAllErrors");
     Spin("spMaxRetries", "Max transfer retries", "RetryOptions.TransferMaxRetries").Range(0, 1000000);
     Check("chkResume", "Resume transfer on retry", "RetryOptions.ResumeOnFailedTransfer");

@@ -27,9 +27,9 @@ bool TConnection::WaitFor(short event, int milliseconds) {
   return watched[0].revents != 0;
 }
 
-void TConnection::Send(std::string_view bytes) {
+void TConnection::Send(std::string_view bytes, int milliseconds) {
   while (!bytes.empty()) {
-    WaitFor(POLLOUT, -1);
+    if (!WaitFor(POLLOUT, milliseconds)) throw EConnectionError("The server does not answer");
     const ssize_t sent = send(FSocket.Get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
     if (sent > 0) bytes.remove_prefix(size_t(sent));
     else if (errno != EAGAIN && errno != EINTR) throw EConnectionError(SystemMessage(errno));

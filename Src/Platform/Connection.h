@@ -16,7 +16,8 @@ class TConnection {
  public:
   TConnection(const std::string& host, int port, int connectTimeout, int cancelHandle);  // in milliseconds; 0 is without limit
 
-  void Send(std::string_view bytes);
+  // The time is for the server to take some of it, again and again; -1 is without limit.
+  void Send(std::string_view bytes, int milliseconds = -1);
   // What comes within the time; empty when nothing did. The end of the connection is an error too, once all has been read.
   std::string Receive(int milliseconds);
 

@@ -74,6 +74,13 @@ TEST_F(TConsoleActionsTest, AnArticleThatIsRefusedFails) {
               EndsWith("! Error posting message : 440 posting is not allowed\nfailed"));
 }
 
+TEST_F(TConsoleActionsTest, AServerThatSaysNothingIsLeftInTime) {
+  TTestPeer server("telnet");  // begins a line, and waits
+  EXPECT_THAT(Log("action.nntp.post newsserver=127.0.0.1 groups=a subject=s sendername=j emailaddress=j@here body=b timeout=1 port=" +
+                  server.Port()),
+              EndsWith("! Error posting message : The server does not answer\nfailed"));
+}
+
 TEST_F(TConsoleActionsTest, OnlyTheAnswerSaysWhetherAnArticleIsPosted) {
   TTestPeer server("nntp", {"gone"});
   const std::string action = "action.nntp.post groups=a subject=s sendername=j body=b ";

@@ -134,7 +134,7 @@ end)")
       .Published<&T::UserName>("UserName")
       .Published<&T::Password>("Password").NotStored()
       .Published<&T::Password>("Token").Encrypted().Hidden().Help("Password")
-      .Published<&T::TimeOut>("TimeOut").Help("Seconds for connecting; 0 is without limit");
+      .Published<&T::TimeOut>("TimeOut").Help("Seconds for connecting, and for each answer of the server; 0: ten minutes for an answer");
   return info;
 }
 

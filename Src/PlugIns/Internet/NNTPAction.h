@@ -20,7 +20,7 @@ class TMwNNTPAction : public TServerAction {
   TSecretText Password;
   std::string NewsServer, Groups;  // the groups parted by commas
   uint32_t Port = 119;
-  int TimeOut = 0;  // for connecting, in seconds; 0 is without limit
+  int TimeOut = 0;  // for connecting and for each answer, in seconds; 0 is without limit
   bool IgnoreMissingAttachments = false, Login = false, HTMLMessage = false;
   std::string Encoding;
 

@@ -6,7 +6,7 @@
 namespace Brantex {
 namespace {
 
-constexpr int kPatience = 10 * 60 * 1000;  // for one answer, in milliseconds
+constexpr int kPatience = 10 * 60 * 1000;  // without a limit of the project, in milliseconds
 constexpr int kLoginWanted = 480;
 
 // A line with nothing but a point would end the article.
@@ -16,9 +16,12 @@ std::string WithEscapedPoints(const std::string& article) {
 
 }  // namespace
 
-TNewsSession::TNewsSession(const std::string& host, int port, int connectTimeout, int cancelHandle, TLogin login,
+TNewsSession::TNewsSession(const std::string& host, int port, int timeout, int cancelHandle, TLogin login,
                            std::function<void(const std::string& line)> onReceived)
-    : FLogin(std::move(login)), FOnReceived(std::move(onReceived)), FConnection(host, port, connectTimeout, cancelHandle) {
+    : FLogin(std::move(login)),
+      FOnReceived(std::move(onReceived)),
+      FPatience(timeout > 0 ? timeout : kPatience),
+      FConnection(host, port, timeout, cancelHandle) {
   const int greeting = Answer();
   if (greeting == kLoginWanted) LogIn();
   else if (greeting / 100 != 2) throw EConnectionError(FLastLine);
@@ -26,7 +29,7 @@ TNewsSession::TNewsSession(const std::string& host, int port, int connectTimeout
 }
 
 std::string TNewsSession::ReadLine() {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kPatience);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(FPatience);
   size_t length;
   while ((length = FReceived.find('\n')) == FReceived.npos) {
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
@@ -38,6 +41,8 @@ std::string TNewsSession::ReadLine() {
   return line;
 }
 
+void TNewsSession::Send(std::string_view bytes) { FConnection.Send(bytes, FPatience); }
+
 int TNewsSession::Answer() {
   FLastLine = Text::Repair(ReadLine());
   FOnReceived(FLastLine);
@@ -45,11 +50,11 @@ int TNewsSession::Answer() {
 }
 
 int TNewsSession::Command(const std::string& command) {
-  FConnection.Send(command + "\r\n");
+  Send(command + "\r\n");
   const int answer = Answer();
   if (answer != kLoginWanted) return answer;
   LogIn();
-  FConnection.Send(command + "\r\n");
+  Send(command + "\r\n");
   return Answer();
 }
 
@@ -62,10 +67,10 @@ void TNewsSession::LogIn() {
   for (const std::string* text : {&FLogin.UserName, &FLogin.Password}) {
     if (text->find_first_of("\r\n") != text->npos) throw EConnectionError("The login holds a line break");
   }
-  FConnection.Send("AUTHINFO USER " + FLogin.UserName + "\r\n");
+  Send("AUTHINFO USER " + FLogin.UserName + "\r\n");
   int answer = Answer();
   if (answer == 381) {
-    FConnection.Send("AUTHINFO PASS " + FLogin.Password + "\r\n");
+    Send("AUTHINFO PASS " + FLogin.Password + "\r\n");
     answer = Answer();
   }
   Expect(answer, 281);
@@ -76,16 +81,16 @@ void TNewsSession::Post(const std::string& article, const std::function<void(int
   const std::string text = WithEscapedPoints(article);
   constexpr size_t kPiece = 65536;
   for (size_t at = 0; at < text.size(); at += kPiece) {
-    FConnection.Send(std::string_view(text).substr(at, kPiece));
+    Send(std::string_view(text).substr(at, kPiece));
     onProgress(int64_t(std::min(at + kPiece, text.size())));
   }
-  FConnection.Send(text.ends_with("\r\n") ? ".\r\n" : "\r\n.\r\n");
+  Send(text.ends_with("\r\n") ? ".\r\n" : "\r\n.\r\n");
   Expect(Answer(), 240);
 }
 
 void TNewsSession::Quit() {
   try {
-    FConnection.Send("QUIT\r\n");
+    Send("QUIT\r\n");
   } catch (const EConnectionError&) {
     // A server that has gone already still has what was posted.
   }

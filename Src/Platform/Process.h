@@ -18,6 +18,7 @@ struct TStartInfo {
   std::string Folder;                       // empty: the engine's current folder
   int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
   int Nice = 0;                             // a value that the system refuses is ignored
+  uint64_t Processors = 0;                  // that it may use, a bit for each; 0: all
   std::optional<TUser> User;                // another user to run as
   // It ends with a killed engine, as does what it has started, but for daemons. For a program that is waited for.
   bool EndsWithEngine = false;
@@ -34,7 +35,6 @@ class TChild {
 
   int Id() const { return FId; }
   int Handle() const { return FHandle.Get(); }  // readable once the program has ended
-  void SetProcessors(uint64_t mask);            // raises EOSError
   std::optional<int> ExitCode();                // none while it runs; 128 + the signal that ended it
   bool HasEnded() const;
   // Asks the program and what it has started, which may clean up first or not listen. Waits for all of them, unless `enough` becomes readable.

@@ -148,6 +148,7 @@ TStartInfo TMwProcess::Describe() {
   info.Nice = kNice[ThreadPriority];
   if (ProcessorAffinity && (ProcessorAffinity & ~ProcessorMask()))
     throw EProcessError("Process affinity mask " + std::to_string(ProcessorAffinity) + " is not valid on this system.");
+  info.Processors = ProcessorAffinity;
   info.EndsWithEngine = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;
   if (!StartDir.empty()) {  // as behind a "cd"
@@ -191,7 +192,6 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
     }
   }
   FProcessID = child->Id();
-  if (ProcessorAffinity) SetProcessors(*child);
   FErrorDialogMonitor = UseDialogMonitor ? CreateDialogMonitor(child->Id(), std::move(dialogs)) : nullptr;
   FChild = WaitForCompletion ? child.get() : nullptr;
   FWriter = writer;
@@ -206,15 +206,6 @@ void TMwProcess::RaiseNotStarted(const EOSError& error, const std::string& advic
   std::string what = who.empty() && advice.empty() ? ": " + Executable : advice;
   if (error.Code == E2BIG) what += ". The system hands over 128 KB at most in one text: write a longer one to a file, and name that.";
   throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message() + what);
-}
-
-void TMwProcess::SetProcessors(TChild& child) const {
-  try {
-    child.SetProcessors(ProcessorAffinity);
-  } catch (const EOSError& error) {
-    child.Kill();  // another try would start one more
-    throw EProcessError("Failed to set process affinity mask : " + error.Message());
-  }
 }
 
 int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {

@@ -117,7 +117,6 @@ class TMwProcess {
   int Connect(TStream& stream, TFileHandle& end, int own) const;  // `own`: where it goes when nobody wants it
   std::unique_ptr<TChild> Start(const TStartInfo& info, TMwPipeWriter* writer);
   [[noreturn]] void RaiseNotStarted(const EOSError& error, const std::string& advice = {});
-  void SetProcessors(TChild& child) const;
   int Wait(TChild& child, std::span<TStream, 2> streams);
   void Read(TStream& stream);
   void Finish(std::span<TStream, 2> streams, int patience);

@@ -278,6 +278,16 @@ TEST_F(Process, TellsWhyItDidNotStart) {
   EXPECT_THROW(unreadable.Lines(), EConvertError);
 }
 
+TEST_F(Process, AProgramBeginsOnItsProcessors) {
+  for (int i = 0; i < 20; ++i) {
+    TShell program("");
+    program.Executable = "nproc";  // which asks at once
+    program.Arguments = {};
+    program.ProcessorAffinity = ProcessorMask() & -ProcessorMask();
+    EXPECT_EQ(program.Lines(), TTexts{"1"});
+  }
+}
+
 TEST_F(Process, TellsAProgramWhereItStarts) {
   TTempDir folder;
   TShell program("");

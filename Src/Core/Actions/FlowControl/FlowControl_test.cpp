@@ -319,6 +319,10 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
               HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
   EXPECT_THAT(Run("variable name=S defaultvalue=0\naction.forloop tovalue=1 usestepvariable=true stepvariable=S\n"),
               HasSubstr("! The step is 0, so that the loop would never end: S\nfailed"));
+  const std::string endless = "variable name=I\naction.forloop tovalue=1 stepvalue=0 mwvariable=I\n";
+  EXPECT_THAT(Run(endless + "  action.group\n"), HasSubstr("! The step is 0, so that the loop would never end: stepvalue\nfailed"));
+  for (const char* step : {"action.loop.exit", "action.variable.set variablename=I newvalue=2"})
+    EXPECT_THAT(Run(endless + "  " + step), ::testing::EndsWith("ok")) << step;
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
 

@@ -1,6 +1,9 @@
 #include "Core/Actions/FlowControl/ForLoopAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/ExitLoopAction.h"
+#include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/FlowControl/TakesAway.h"
 
 namespace Brantex {
 namespace {
@@ -18,7 +21,19 @@ void TMwForLoop::ReadRange() {
   FTo = UseToVariable ? ReadVariable(ToVariable) - SubtractOneFromVar : ToValue;
   FFrom = UseFromVariable ? ReadVariable(FromVariable) : FromValue;
   FStep = UseStepVariable ? ReadVariable(StepVariable) : StepValue;
-  if (UseStepVariable && FStep == 0) throw EIteratorException("The step is 0, so that the loop would never end: " + StepVariable);
+  if (FStep == 0 && (UseStepVariable || (FFrom <= FTo && !MayEndWithoutStep())))
+    throw EIteratorException("The step is 0, so that the loop would never end: " + (UseStepVariable ? StepVariable : "stepvalue"));
+}
+
+// By what leaves it, or by what changes its variable. A script may do both.
+bool TMwForLoop::MayEndWithoutStep() {
+  const auto mayEnd = [&](TMwAction& action) {
+    const TMwActionType type = action.GetActionType();
+    return type == TMwActionType::atExitActionListAction || type == TMwActionType::atStopAction ||
+           dynamic_cast<TExitLoopAction*>(&action) || action.ActionHasScript() ||
+           (!GetMwVariable().empty() && SetsVariable(action, GetMwVariable()));
+  };
+  return ActionHasScript() || ActionHasCondition() || HasBelow(*this, mayEnd);
 }
 
 int64_t TMwForLoop::GetLoopValue() {
@@ -103,7 +118,7 @@ end)")
       .Section("For Loop")
       .Published<&TMwForLoop::FromValue>("FromValue").Caption("From Value").Help("The first number")
       .Published<&TMwForLoop::ToValue>("ToValue").Caption("To Value").Help("The last number")
-      .Published<&TMwForLoop::StepValue>("StepValue").Caption("Step Value").Help("What is added after each pass; -1 counts down")
+      .Published<&TMwForLoop::StepValue>("StepValue").Caption("Step Value").Help("What is added after each pass; -1 counts down. With 0 the loop ends only by an Exit Loop or another step in it")
       .Published<&TMwForLoop::UseFromVariable>("UseFromVariable").Caption("Use From Variable")
           .Help("Take the first number from fromvariable")
       .Published<&TMwForLoop::UseToVariable>("UseToVariable").Caption("Use To Variable").Help("Take the last number from tovariable")

@@ -1,5 +1,7 @@
 #include "Core/Actions/Lists/ListBase.h"
 
+#include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/TextParts.h"
@@ -155,7 +157,14 @@ bool TMwListInsertAction::Validate(TMwActionValidationError& error) {
   return Require(error, Index, "Index", "The place of the item has not been set");
 }
 
+std::vector<std::string> TMwListInsertAction::GetDoubts() const {
+  if (ExpandVars || !HasReference(Item) || LoopsAround(*this).empty()) return {};
+  return {
+      "The variables in item are replaced when it is used, perhaps by the values of the loop's last pass: expandvars = true takes those of now"};
+}
+
 bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce(doubt, doubt);
   TVariableValue item(Item);
   std::string index;
   if (ExpandVars && !ExpandItem("Item to insert", item)) return false;
@@ -220,7 +229,7 @@ const TClass& TMwListPushAction::Class() {
       .Title("Stack/Queue Push Item").HelpPage(7010)
       .Summary("Puts an item into a stack or queue.")
       .Published<&TMwListPushAction::Item>("Item").Help("The item")
-      .Published<&TMwListPushAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
+      .Published<&TMwListPushAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced now; otherwise where the item is used, by the values of that moment")
       .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems").Help("Whether each line of Item is an item of its own");
   return info;
 }
@@ -231,7 +240,7 @@ const TClass& TMwListPopAction::Class() {
       .Title("Stack/Queue Pop").HelpPage(7020)
       .Summary("Takes the next item out of a stack or queue into a variable.")
       .Published<&TMwListPopAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
-      .Published<&TMwListPopAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
+      .Published<&TMwListPopAction::ExpandVars>("ExpandVars").Help("Whether variables that were left in it are replaced now; otherwise each time that the variable is read")
       .Published<&TMwListPopAction::WaitTime>("WaitTime")
           .Help("In a parallel group: how many seconds to wait for an item when there is none; 0 fails at once");
   return info;
@@ -243,7 +252,7 @@ const TClass& TMwListPeekAction::Class() {
       .Title("Stack/Queue Peek").HelpPage(7030)
       .Summary("Reads the next item of a stack or queue and leaves it there.")
       .Published<&TMwListPeekAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
-      .Published<&TMwListPeekAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
+      .Published<&TMwListPeekAction::ExpandVars>("ExpandVars").Help("Whether variables that were left in it are replaced now; otherwise each time that the variable is read");
   return info;
 }
 
@@ -263,7 +272,7 @@ const TClass& TMwListInsertAction::Class() {
       .Summary("Puts an item at a place of a stack or queue.")
       .Published<&TMwListInsertAction::Item>("Item").Help("The item")
       .Published<&TMwListInsertAction::Index>("Index").Help("Its place: 0 is the item that is taken next. It must be given")
-      .Published<&TMwListInsertAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
+      .Published<&TMwListInsertAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced now; otherwise where the item is used, by the values of that moment");
   return info;
 }
 

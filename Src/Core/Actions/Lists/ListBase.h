@@ -110,10 +110,11 @@ class TMwListInsertAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListInsertAction)
   TMwListInsertAction() : TListBaseAction("Insert item into") {}
+  std::vector<std::string> GetDoubts() const override;
   bool Validate(TMwActionValidationError& error) override;
 
   std::string Item, Index;  // the index counts from 0, the next item to be taken
-  bool ExpandVars = false;
+  bool ExpandVars = true;
 
  protected:
   bool DoListOperation(TMwListObject& list) override;

@@ -63,7 +63,7 @@ const TClass& TStackQueueIteratorAction::Class() {
       .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue. "
                "It ends with the last one that is there: what another branch brings later, Pop with a waittime takes.")
       .Published<&TStackQueueIteratorAction::ListName>("ListName").Category(TMwListObject::kCategory).Help("The name of the stack or queue")
-      .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the items are replaced")
+      .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables that were left in the items are replaced now; otherwise each time that the variable is read")
       .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable").Help("Gets the item of each pass")
       .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").Default(false)
           .Help("Whether it needs no variable")

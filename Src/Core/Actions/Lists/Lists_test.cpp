@@ -29,7 +29,7 @@ TEST_F(TListsTest, ItemsArePushedLookedAtAndTakenAway) {
 action.stack-queue.push listname=q item="one\n\ntwo" addmultipleitems=true
 action.stack-queue.push listname=Q item="%X%a line of thirty characters"
 action.stack-queue.push listname=Q item=%X%
-action.stack-queue.insert listname=Q item=%X% index=0
+action.stack-queue.insert listname=Q item=%X% index=0 expandvars=false
 action.stack-queue.logitems listname=Q
 action.stack-queue.pop listname=Q savetovariable=X
 action.stack-queue.peek listname=Q savetovariable=Y expandvars=true

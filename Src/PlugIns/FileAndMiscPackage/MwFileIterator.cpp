@@ -6,6 +6,7 @@
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
 #include "Platform/Guid.h"
@@ -16,19 +17,24 @@ using enum TIncludedAttributes;
 
 // ---- Settings that depend on each other ------------------------------------------------------------------------------------------------
 
+static void WarnOfContradiction() {
+  TReadingProblems::AddWarning("recurse = true and includefilepath = false exclude each other: the line that stands last counts");
+}
+
 void TFileIterator::SetRecurse(bool value) {
   FRecurse = value;
-  if (value) FIncludeFilePath = true;
+  if (value && !std::exchange(FIncludeFilePath, true) && !FIncludeRelativePath) WarnOfContradiction();
 }
 
 void TFileIterator::SetIncludeFilePath(bool value) {
   FIncludeFilePath = value;
-  (value ? FIncludeRelativePath : FRecurse) = false;
+  if (value) FIncludeRelativePath = false;
+  else if (std::exchange(FRecurse, false)) WarnOfContradiction();
 }
 
 void TFileIterator::SetIncludeRelativePath(bool value) {
   FIncludeRelativePath = value;
-  if (value) SetIncludeFilePath(false);
+  if (value) FIncludeFilePath = FRecurse = false;
 }
 
 // ---- The sequence ----------------------------------------------------------------------------------------------------------------------

@@ -1,18 +1,23 @@
 #include "PlugIns/FileAndMiscPackage/MwFolderIterator.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
 
+static void WarnOfContradiction() {
+  TReadingProblems::AddWarning("recurse = true and includefolderpath = false exclude each other: the line that stands last counts");
+}
+
 void TFolderIterator::SetRecurse(bool value) {
   FRecurse = value;
-  if (value) FIncludeFolderPath = true;
+  if (value && !std::exchange(FIncludeFolderPath, true)) WarnOfContradiction();
 }
 
 void TFolderIterator::SetIncludeFolderPath(bool value) {
   FIncludeFolderPath = value;
-  if (!value) FRecurse = false;
+  if (!value && std::exchange(FRecurse, false)) WarnOfContradiction();
 }
 
 bool TFolderIterator::BeforeFirstIteration() {

@@ -15,11 +15,12 @@ class TMwTextGetLineAction : public TMwAction {
   CORVANE_CLASS(TMwTextGetLineAction)
   void Init() override;
   bool Execute() override;
+  std::vector<std::string> GetDoubts() const override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
 
   const std::string& GetCustomLineSepChar() const { return FCustomLineSepChar; }
-  void SetCustomLineSepChar(const std::string& value) { FCustomLineSepChar = Text::SubString(value, 1, 1); }
+  void SetCustomLineSepChar(const std::string& value);
 
   // Who names a file and says nothing else doesn't mean that its text may read variables.
   bool GetExpandVars() const { return FExpandVars.value_or(!UseFile); }
@@ -41,6 +42,7 @@ class TMwTextGetLineAction : public TMwAction {
   std::string Separator() const;
   std::string PositionText() const;
   std::string FCustomLineSepChar = ",";
+  std::string FLongSeparator;  // what was written for it, when that is more than a sign
   std::optional<bool> FExpandVars;
   std::optional<std::string> FItem;  // of the last pass
   TVariant FBefore;                  // what the variable had before that

@@ -9,6 +9,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Completion/ScriptHelp.h"
+#include "Core/Completion/ScriptNames.h"
 #include "Core/HelpOnClasses.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
@@ -256,6 +257,27 @@ TRows DescribeCustomProperties(const std::vector<PropertyDefinition>& properties
   return rows;
 }
 
+// Such as the recipients of a mail. What several actions have is told with the scripts.
+void AddScriptObjects(THelp& help, TMwAction& action) {
+  const std::vector<const TClass*> known = ClassesForScripts();
+  std::vector<std::pair<const TClass*, std::string>> objects;  // with the names of all that are alike
+  for (const TProperty* property : action.ClassType().PropertiesAsShown()) {
+    const auto object = property->Type.Kind == TValueKind::Object && property->IsPublished ? property->Get(action).ToObject() : nullptr;
+    const TClass* type = object ? &object->ClassType() : nullptr;
+    if (!type || std::ranges::find(known, type) != known.end()) continue;
+    const auto alike = std::ranges::find(objects, type, &std::pair<const TClass*, std::string>::first);
+    const std::string name = "Action." + std::string(property->Name);
+    if (alike == objects.end()) objects.emplace_back(type, name);
+    else alike->second += ", " + name;
+  }
+  for (const auto& [type, names] : objects) {
+    TRows rows;
+    for (const TScriptName& member : ScriptMembersOf(*type)) rows.emplace_back(member.ToText(), member.Help);
+    help.push_back({THelpPart::Heading, "What scripts find behind " + names + ":"});
+    help.push_back({THelpPart::Rows, {}, std::move(rows)});
+  }
+}
+
 // Those of its own with all that they get; the others are told once, with what scripts find.
 void AddScripts(THelp& help, TMwAction& action) {
   if (!action.GetCanHaveScripts() || !action.GetScriptCount()) return;
@@ -281,6 +303,7 @@ void AddScripts(THelp& help, TMwAction& action) {
   const bool hasEnd = action.GetScriptByName("AfterAction") != nullptr;
   help.push_back({THelpPart::Text, Text::Join(common, ", ") + ": corvane actions scripts tells what they get." +
                                        (hasEnd ? "\nAfterAction fails the action by Continue = false, and by nothing else." : "")});
+  AddScriptObjects(help, action);
 }
 
 // ---- What else there is ----------------------------------------------------------------------------------------------------------------

@@ -1090,7 +1090,8 @@ const TClass& TMwAction::Class() {
           .Help("Hide the action from the log unless it executes in error")
       .Published<&TMwAction::GetSuppressStatusMessages, &TMwAction::SetSuppressStatusMessages>("SuppressStatusMessages").Default(false)
           .Caption("Suppress Log Messages")
-          .Help("Prevents logging of the action messages")
+          .Help("Prevents logging of the action messages. Output monitors don't see them then, and logtovariable keeps the value that it has, unless a "
+                "program's output goes there")
       .Section("Identity")
       .Published<&TMwAction::InternalGetActionName>("ActionName").Caption("Action Name")
           .Help("The action name, as shown in the Action Types list.")

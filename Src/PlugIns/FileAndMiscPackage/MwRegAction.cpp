@@ -89,7 +89,7 @@ begin
   regvaluename = Host
   mwvariable = NAME
 end)")
-      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value. A text that is not there is empty, a number that is not there a failure")
+      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value. A text that the key doesn't have is empty. A number that it doesn't have is a failure, and so is a key that isn't there: ignorefailure = true then leaves the variable as it is")
       .Redeclare("RegValType").Help("The type with which the value was written; another one is a failure");
   return info;
 }

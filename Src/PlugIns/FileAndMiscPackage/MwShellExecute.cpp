@@ -82,7 +82,7 @@ end)")
       .Published<&T::Action>("Action").Help("print sends it to the printer; open, edit, explore and find open it on the desktop")
       .Published<&T::Parameters>("Parameters").Help("For a program that open runs")
       .Published<&T::WorkingDir>("WorkingDir").Help("The folder in which the program starts")
-      .Published<&T::WaitForCompletion>("WaitForCompletion").Help("Whether the run waits until that is done, a minute at most");
+      .Published<&T::WaitForCompletion>("WaitForCompletion").Help("Whether the run waits until that is done, a minute at most. Whatever code a program returns is a success: Execute Program checks it");
   return info;
 }
 

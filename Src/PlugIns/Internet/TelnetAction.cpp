@@ -172,8 +172,9 @@ const TClass& TTelnetScriptItem::Class() {
       .StoredAs("telnet.scriptitem")
       .Summary("One step on a remote console: what to wait for, then what to send.")
       .Published<&T::WaitFor>("WaitFor").Caption("Wait for").Help("A text that the server sends, such as login:")
-      .Published<&T::WaitTimeout>("WaitTimeout").Default(2000).Caption("Wait timeout").Help("Milliseconds")
+      .Published<&T::WaitTimeout>("WaitTimeout").Default(2000).Caption("Wait timeout").Help("Milliseconds. Then the text is sent all the same, unless failiftimedout = true")
       .Published<&T::FailIfTimedOut>("FailIfTimedOut").Default(false).Caption("Fail if timeout occurs")
+          .Help("Otherwise sendtext is sent although the answer never came")
       .Published<&T::SendText>("SendText").Caption("Script text").Help("@USERNAME and @PASSWORD stand for those of the action")
       .Published<&T::Enabled>("Enabled").Default(true);
   return info;

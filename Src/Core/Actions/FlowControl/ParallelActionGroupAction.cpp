@@ -217,7 +217,7 @@ end)")
       .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs").Help("How long to wait between the starts, in ms")
       .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads").Help("Whether only some of the children run at a time")
       .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads")
-          .Help("How many children run at a time; needs limitthreads").Needs("limitthreads");
+          .Help("How many children run at a time, at least 2; needs limitthreads. disableasync runs one after another").Needs("limitthreads");
   return info;
 }
 

@@ -38,7 +38,8 @@ const TClass& TMwPropertySetDefineAction::Class() {
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwPropertySetDefineAction")
       .Title("PropertySet define").HelpPage(4690, "PropertySets.html")
       .StoredAs("action.propertyset.define")
-      .Summary("Names a set of values that belong together, such as a version, for the actions that follow.")
+      .Summary("Names a set of values that belong together, such as a version, for the actions that follow. In a loop each pass begins with the values "
+               "that stand here; a list that is called again finds those of its last call.")
       .Sample(R"(action.propertyset.define
 begin
   propertysetname = VERSION

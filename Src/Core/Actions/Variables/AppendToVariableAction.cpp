@@ -59,7 +59,7 @@ end)")
       .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored().Hidden()
       .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored().Hidden()
       .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored().Hidden()  // its older name
-      .Published<&TAppendToVariableAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")
+      .Published<&TAppendToVariableAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced now; otherwise each time that the variable is read")
       .Published<&TAppendToVariableAction::NewValue>("NewValue").Help("The text to add")
       .Published<&TAppendToVariableAction::VariableName>("VariableName").Help("The variable to change")
       .Published<&TAppendToVariableAction::Separator>("Separator").Help("What stands between the old text and the new one");

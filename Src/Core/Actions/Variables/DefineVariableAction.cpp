@@ -115,7 +115,8 @@ begin
   defaultvalue = "..."
 end)")
       .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
-          .Help("Whether a variable that is there already takes over these settings")
+          .Help("Whether a variable that is there already takes over macro, persistent and environmentvariable, also where they aren't written: "
+                "without persistent = true here it keeps no value for the next run any more")
       .Published<&TMwDefineVariableAction::FormatString>("FormatString")
           .Help("How its value is written: a date as yyyy-mm-dd, a number as %.3d. It needs btDateTime, btInteger or btDouble")
       .Section("Define Variable")
@@ -129,7 +130,7 @@ end)")
       .Published<&TMwDefineVariableAction::Macro>("Macro").Caption("Is Macro")
           .Help("Whether variables in its value are replaced anew each time that it is read")
       .Published<&TMwDefineVariableAction::Persistent>("Persistent").Caption("Is Persistent")
-          .Help("It does nothing: each run begins with defaultvalue. A variable of the project can keep its value")
+          .Help("It does nothing for a new variable: each run begins with defaultvalue. A variable of the project can keep its value")
       .Published<&TMwDefineVariableAction::FailIfAlreadyDefined>("FailIfAlreadyDefined").Caption("Fail if already defined")
           .Help("Fail the action if the variable is already defined")
       .Published<&TMwDefineVariableAction::SetDefaultIfUndefined>("SetDefaultIfUndefined").Caption("Set default if defined")

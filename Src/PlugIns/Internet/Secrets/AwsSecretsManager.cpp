@@ -226,7 +226,7 @@ end)")
                 "say")
       .Published<&T::AccessKey>("AccessKey").Caption("Access key")
       .Published<&T::SecretKey>("SecretKey").Encrypted().Caption("Secret key")
-      .Published<&T::Profile>("Profile").Help("For DefaultCredentials: the profile in those files");
+      .Published<&T::Profile>("Profile").Help("For DefaultCredentials: the profile in those files. Keys in the environment (AWS_ACCESS_KEY_ID) come first, and it doesn't count then");
   return info;
 }
 

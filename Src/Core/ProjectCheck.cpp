@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <future>
 #include <limits>
 #include <map>
 #include <set>
@@ -54,6 +55,7 @@ class TProjectCheck::TChecker {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
     for (; FNext < FActions.size(); ++FNext) {
       if (FNext % 32 == 31 && std::chrono::steady_clock::now() > end) return false;
+      if (!AreScriptsRead(*FActions[FNext], end)) return false;
       CheckNames(FActions[FNext]);
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
@@ -278,7 +280,7 @@ class TProjectCheck::TChecker {
 
   void CheckScript(const PAction& action, TBuildScript& script) {
     const bool isCondition = Text::Same(script.GetName(), "Condition");
-    const auto& [error, place, doubts] = Read(script);
+    const auto& [error, place, doubts] = Reading(script).get();
     if (!error.empty()) Add(action, {}, error), FProblems.back().Place = place;
     if (isCondition) CheckReferences(action, script);
     if (!error.empty()) return;
@@ -462,19 +464,43 @@ class TProjectCheck::TChecker {
     }
   }
 
-  // An editor asks after each change, and most scripts stay as they were.
-  static const TScriptReading& Read(TBuildScript& script) {
-    static std::map<std::string, TScriptReading> known;
-    if (known.size() > 1000) known.clear();
-    const auto [found, isNew] = known.try_emplace(script.GetScriptLanguage() + "\n" + script.GetName() + "\n" + script.GetScript());
-    TScriptReading& reading = found->second;
-    if (!isNew) return reading;
-    try {
-      reading = ActionScripts()->CheckSyntax(script);
-    } catch (const std::exception& e) {  // a language that this machine has no engine for
-      reading.Error = script.GetName() + ": " + e.what();
+  static bool AreScriptsRead(TMwAction& action, std::chrono::steady_clock::time_point end) {
+    for (int i = 0; i < action.GetScriptCount(); ++i) {
+      TBuildScript& script = *action.GetScript(i);
+      if (!script.IsBlank() && Reading(script).wait_until(end) == std::future_status::timeout) return false;
     }
-    return reading;
+    return true;
+  }
+
+  // An editor asks after each change, and most scripts stay as they were.
+  static const std::shared_future<TScriptReading>& Reading(TBuildScript& script) {
+    static auto* known = new std::map<std::string, std::shared_future<TScriptReading>>;  // the end of an editor waits for none
+    if (known->size() > 1000) known->clear();
+    const auto [found, isNew] = known->try_emplace(script.GetScriptLanguage() + "\n" + script.GetName() + "\n" + script.GetScript());
+    if (!isNew) return found->second;
+    const auto read = [](TBuildScript& text) -> TScriptReading {
+      try {
+        return ActionScripts()->CheckSyntax(text);
+      } catch (const std::exception& e) {  // a language that this machine has no engine for
+        return {text.GetName() + ": " + e.what()};
+      }
+    };
+    const TScriptEngineClass* language = TCoreScripting::Provider().GetEngineClass(script.GetScriptLanguage());
+    if (language && language->BeginsSlowly()) {
+      const auto copy = New<TBuildScript>();
+      copy->SetName(script.GetName());
+      copy->SetScriptLanguage(script.GetScriptLanguage());
+      copy->SetScript(script.GetScript());
+      found->second = std::async(std::launch::async, [=] {
+        static std::mutex one;  // else who types would start its program again and again
+        std::lock_guard lock(one);
+        return read(*copy);
+      });
+    } else {
+      found->second = std::async(std::launch::deferred, [&] { return read(script); });
+      found->second.wait();
+    }
+    return found->second;
   }
 
   // Not of what packages define: their scripts decide whether a text is an expression.

@@ -283,10 +283,10 @@ void TScriptsPage::ShowScript() {
 }
 
 void TScriptsPage::ShowParameters() {
-  std::vector<std::string> names;
-  for (int i = 0; i < Chosen()->GetParams().GetCount(); ++i) names.push_back(Chosen()->GetParams().GetParam(i)->Name);
   const TScriptEngineClass* language = TCoreScripting::Provider().GetEngineClass(Find("cboLanguage").Text());
-  const std::string variable = language ? language->NameOfVariable("NAME") : "NAME";
+  const std::string sign = language ? language->GetNameSign() : "", variable = language ? language->NameOfVariable("NAME") : "NAME";
+  std::vector<std::string> names;
+  for (int i = 0; i < Chosen()->GetParams().GetCount(); ++i) names.push_back(sign + Chosen()->GetParams().GetParam(i)->Name);
   Find("lblParameters").Caption = names.empty() ? "" : "It knows " + Text::Join(names, ", ") + " and the variables as " + variable + ".";
 }
 

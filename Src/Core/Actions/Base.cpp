@@ -386,7 +386,7 @@ void TMwAction::CheckLogTitle() {
 }
 
 void TMwAction::LogProperties() {
-  // Nothing of it is what the action does: "sendonerror = all done" is no success.
+  // A monitor that waits for "all done" must not find it in the command, nor may the settings come into a variable for the output.
   TActionLog& log = ActionLog();
   log.SetMonitorsOnlyHide(true);
   log.SetCaptures(false);

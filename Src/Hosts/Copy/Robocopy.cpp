@@ -134,8 +134,8 @@ void TRobocopy::SetCopyFlags() {
 void TRobocopy::OpenLog() {
   const bool append = Has("/LOG+:");
   FLogPath = TPathUtils::Native(FSwitches.Value(append ? "/LOG+:" : "/LOG:"));
-  const bool comesLater = FileOps::FolderOf(FLogPath) == FTarget && !Has("/L") && !FileOps::Exists(FTarget);
-  if (FLogPath.empty() || comesLater) return;
+  if (FLogPath.empty()) return;
+  if (FileOps::FolderOf(FLogPath) == FTarget && !Has("/L") && !FileOps::Exists(FTarget)) return;  // until this copy has made it
   std::optional<FileOps::TFoundEntry> found;
   if (const std::string named = Environment::Get("CORVANE_NAMED_LOG"); !named.empty())
     found.emplace(FileOps::OpenFoundFolder(FileOps::FolderOf(FLogPath), named), FileOps::NameOf(FLogPath));
@@ -328,7 +328,8 @@ void TRobocopy::CopyFolder(const std::string& folder) {
     }
     file.Exists = !isNew && lstat(file.Target.c_str(), &file.Old) == 0;
     const bool isLink = file.Exists && S_ISLNK(file.Old.st_mode);
-    if (isLink && !IsMovedAsLink(entry)) file.Exists = stat(file.Target.c_str(), &file.Old) == 0;
+    const bool isLinkForLink = isLink && IsMovedAsLink(entry) && FileOps::IsFolder(file.Target);  // which it replaces
+    if (isLink && !isLinkForLink) file.Exists = stat(file.Target.c_str(), &file.Old) == 0;
     const bool isCopyOfLink = entry.IsLink && file.Old.st_dev == file.Info.st_dev && file.Old.st_ino == file.Info.st_ino;
     const bool isReplaced = isLink && file.Exists && !S_ISDIR(file.Old.st_mode) && (KeepsToTarget() || isCopyOfLink);
     file.Kind = isReplaced ? "Changed" : KindOf(file);
@@ -562,7 +563,7 @@ void TRobocopy::WarnOfIdleExclusions() {
 
 void TRobocopy::Print(const std::string& line) {
   if (!FLogPath.empty()) {
-    if (!FLog) OpenLog();  // in a target that this copy has made meanwhile
+    if (!FLog) OpenLog();
     FUnlogged += line + "\n";
     if (FLog) std::fputs(std::exchange(FUnlogged, {}).c_str(), FLog.get());
   }

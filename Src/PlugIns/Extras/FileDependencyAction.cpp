@@ -68,8 +68,13 @@ bool TFileDependencyAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileNames, "FileNames", "The files to look for have not been set");
 }
 
+void TFileDependencyAction::Loaded() {
+  TMwAction::Loaded();
+  FLacksDate = MatchMode == dmStatic && !FHasStaticDate;  // where an editor chooses it, its page shows one
+}
+
 std::vector<std::string> TFileDependencyAction::GetDoubts() const {
-  if (MatchMode != dmStatic || FHasStaticDate) return {};
+  if (MatchMode != dmStatic || !FLacksDate || FHasStaticDate) return {};
   return {"staticdate is missing: only what changes during a run is newer"};
 }
 

@@ -67,17 +67,19 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-// The file that an excluded text names, if it is one: notes.txt is a text, whatever lies where the run starts.
+// The file with further texts that one of them names. notes.txt is only a text, whatever lies where the run starts, and so is what is to be copied.
 std::string TMwXCopyAction::FindList(const std::string& text) {
   const std::string source = TPathUtils::ExpandRelativePath(StripQuotes(Expand(Source, BestPossible)));
-  const std::string folder = FileOps::FolderOf(text);
-  if (TPathUtils::ExpandRelativePath(text).starts_with(FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source)))
-    return {};  // it is to be copied
-  const bool isFile = FileOps::IsFile(text);
-  if (isFile && TPathUtils::IsPathRooted(text)) return text;
-  if (isFile) LogWarning(text + " is only a text here. If its lines are to be excluded, write its whole path");
-  const bool isMeant = text.starts_with('/') && folder != "/" && FileOps::IsFolder(folder) && std::filesystem::path(text).has_extension();
-  if (!isFile && isMeant) LogWarning("There is no file " + text + " with excluded texts");
+  const std::string top = FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
+  if (TPathUtils::ExpandRelativePath(text).starts_with(top)) return {};
+  if (FileOps::IsFile(text)) {
+    if (TPathUtils::IsPathRooted(text)) return text;
+    LogWarning(text + " is only a text here. If its lines are to be excluded, write its whole path");
+  } else if (const std::string folder = FileOps::FolderOf(text); folder.size() > 1 && TPathUtils::IsPathRooted(text)) {
+    // "/bin/debug" is a text, /srv/lists/old.txt hardly is.
+    if (FileOps::IsFolder(folder) && std::filesystem::path(text).has_extension())
+      LogWarning("There is no file " + text + " with excluded texts");
+  }
   return {};
 }
 
@@ -108,8 +110,13 @@ bool TMwXCopyAction::AddExcludeFile(TCommandLine& builder) {
   return true;
 }
 
+void TMwXCopyAction::Loaded() {
+  TMwExecuteAbstractAction::Loaded();
+  FLacksDate = CopyFilesChangedAfter && !FHasDate;  // where an editor turns it on, its page shows one
+}
+
 std::vector<std::string> TMwXCopyAction::GetDoubts() const {
-  if (!CopyFilesChangedAfter || FHasDate) return {};
+  if (!CopyFilesChangedAfter || !FLacksDate || FHasDate) return {};
   return {"changedafterdate is missing: only what changes on the day of a run is copied"};
 }
 

@@ -19,6 +19,7 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
   std::vector<std::string> GetDoubts() const override;
+  void Loaded() override;
 
   TDateTime GetChangedAfterDate() const { return FChangedAfter; }
   void SetChangedAfterDate(TDateTime value) { FChangedAfter = value, FHasDate = true; }
@@ -44,7 +45,7 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   bool AddExcludeFile(TCommandLine& builder);
   std::string FindList(const std::string& text);
   TDateTime FChangedAfter;  // today
-  bool FHasDate = false;
+  bool FHasDate = false, FLacksDate = false;
   std::string FExcludeFile;  // of the current run
 };
 

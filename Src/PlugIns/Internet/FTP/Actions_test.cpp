@@ -838,7 +838,8 @@ TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {
                   "  ftp.script.listdir variablename=L\n"
                   "  ftp.script.downloadfile remotefile=2.txt localfile=back\n"
                   "action.variable.set variablename=L newvalue=<%L%>"),
-              AllOf(HasSubstr("sent 2.txt\n"), HasSubstr("Disconnected!\n"), HasSubstr("<2.txt>"), EndsWith("ok")));
+              AllOf(HasSubstr("\n! Delete Directory : none : "), HasSubstr("sent 2.txt\n"), HasSubstr("Disconnected!\n"),
+                    HasSubstr("<2.txt>"), EndsWith("ok")));
   EXPECT_EQ(ReadAll("back"), "loc/2.txt");
   EXPECT_THAT(Run("action.ftp.script detailedlogging=true host=" + std::string("localhost port=") + std::to_string(Server->Port()) +
                   " passive=true userid=me" + WithPassword()),

@@ -95,10 +95,11 @@ bool TFTPAction::Play(TFTPConnectObject& connection) {
   for (const auto& item : Items) {
     if (IsEnding()) return FailWith(*this, {"User Aborted Action!"});
     if (!item->Enabled) continue;
+    FStep.clear();
     try {
       item->Perform(*this, connection);
     } catch (const Exception& e) {
-      LogError(e.Message());
+      LogError(FStep + (FStep.empty() ? "" : " : ") + e.Message());  // the server doesn't name the file
       if (!item->IgnoreError) return false;
     }
   }
@@ -119,6 +120,11 @@ void TFTPAction::HookProgress(TFTPConnectObject& connection) {
     SendProgress(std::to_string(done / 1024) + "/" + std::to_string(std::max<int64_t>(state->Size, 0) / 1024) + " KBytes Transferred",
                  state->Size > 0 ? int(done * 100 / state->Size) : 0);
   };
+}
+
+void TFTPAction::Begin(const std::string& step) {
+  FStep = step;
+  LogInfo(step);
 }
 
 void TFTPAction::EnterFolder(const std::string& folder) {
@@ -161,14 +167,14 @@ void TFTPScriptListDir::Perform(TFTPAction& action, TFTPConnectObject& connectio
 
 void TFTPScriptMakeDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
   const std::string folder = action.Expand(RemoteDir);
-  action.LogInfo("Creating Directory : " + folder);
+  action.Begin("Creating Directory : " + folder);
   connection.Client().MakeFolder(folder);
   action.LogSuccess("Directory Created!");
 }
 
 void TFTPScriptDeleteDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
   const std::string folder = action.Expand(RemoteDir, TMwAction::Vanishes);
-  action.LogInfo("Delete Directory : " + folder);
+  action.Begin("Delete Directory : " + folder);
   connection.Client().RemoveFolder(folder);
   action.LogSuccess("Directory Deleted!");
 }
@@ -185,14 +191,14 @@ void TFTPScriptFileSize::Perform(TFTPAction& action, TFTPConnectObject& connecti
 
 void TFTPScriptDeleteFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
   const std::string file = action.Expand(RemoteFile, TMwAction::Vanishes);
-  action.LogInfo("Delete File : " + file);
+  action.Begin("Delete File : " + file);
   connection.Client().DeleteFile(file);
   action.LogSuccess("File(s) Deleted");
 }
 
 void TFTPScriptRenameFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
   const std::string from = action.Expand(RemoteFile, TMwAction::Vanishes), to = action.Expand(NewName);
-  action.LogInfo("Renaming File : " + from + " to : " + to);
+  action.Begin("Renaming File : " + from + " to : " + to);
   connection.Client().Rename(from, to);
   action.LogSuccess("File Renamed!");
 }
@@ -211,7 +217,7 @@ void TFTPScriptUploadFile::Perform(TFTPAction& action, TFTPConnectObject& connec
 }
 
 void TFTPScriptUploadFile::Upload(TFTPAction& action, TFTPConnectObject& connection, const std::string& source, const std::string& target) {
-  action.LogInfo("Uploading File : " + source + " to : " + target);
+  action.Begin("Uploading File : " + source + " to : " + target);
   connection.UploadFile(source, target);
   const int64_t size = FileOps::SizeOf(source);
   if (CompareFileSize) {
@@ -228,7 +234,7 @@ void TFTPScriptUploadFile::Upload(TFTPAction& action, TFTPConnectObject& connect
 
 void TFTPScriptDownloadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
   const std::string source = action.Expand(RemoteFile), target = action.Expand(LocalFile);
-  action.LogInfo("Downloading File : " + source + " to : " + target);
+  action.Begin("Downloading File : " + source + " to : " + target);
   const int64_t count = connection.DownloadFile(source, target, {.Overwrite = true});
   action.LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
   action.RunEvent("OnDownloadCompleted", {{"LocalFile", target}, {"RemoteFile", source}});

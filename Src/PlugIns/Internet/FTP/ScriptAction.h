@@ -132,6 +132,7 @@ class TFTPAction : public TConnectionUser {
 
   // For the items.
   void Store(const TVariableName& variable, const TVariant& value) { SetVariable(variable, value); }  // if there is such a variable
+  void Begin(const std::string& step);                                                                // as the log and a failure name it
   void EnterFolder(const std::string& folder);  // tells of the folder in which the connection is now
   const std::string& CurrentFolder() const { return FFolder; }
   void RunEvent(const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values = {});
@@ -142,7 +143,7 @@ class TFTPAction : public TConnectionUser {
   bool Play(TFTPConnectObject& connection);
   void HookProgress(TFTPConnectObject& connection);
 
-  std::string FFolder = "/";
+  std::string FFolder = "/", FStep;
 };
 
 }  // namespace Brantex

@@ -378,7 +378,7 @@ const TClass& TCustomRunDosCMDAction::Class() {
       .Redeclare("WaitForCompletion").Caption("Wait For Completion")
       .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
       .Redeclare("ExtraCmdLineParamsAtStart").Help("Switches of the shell itself, such as -e: the command ends at its first failure")
-      .Redeclare("ExtraCmdLineParamsAtEnd").Help("More text at the end of the command. Behind a script of several lines it is a line of its own, where > a.txt takes nothing of it");
+      .Redeclare("ExtraCmdLineParamsAtEnd").Help("More text at the end of the command. Behind a script of several lines it is a line of its own, so that \"> a.txt\" gets nothing of what the script says");
   return info;
 }
 

@@ -140,6 +140,8 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
       {get, "Loaded text.\n! Unable to read line [First]. No text was provided.\nfailed"},
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;
+  EXPECT_THAT(Run("variable name=X\n" + get + "sourcetext=\"a - b\" lineseptype=tlsCustom customlinesepchar=\" - \""),
+              HasSubstr("\n? customlinesepchar takes one sign: \" \" parts the items, not \" - \"\n"));
   EXPECT_THAT(Result(text + "linetoget=tlIndex lineindex=-1"), EndsWith("can not be less than 0\nfailed"));
   // The address isn't that of the line before, but may be one for all who have none.
   for (const auto& [type, office, sent] : {std::tuple("btString", "", "1;;3;;"),

@@ -35,14 +35,19 @@ struct TSftpTest : TProjectRunTest {
 
 // ---- Connecting ------------------------------------------------------------------------------------------------------------------------
 
-TEST_F(TSftpTest, ADisconnectedServerIsLeft) {
+TEST_F(TSftpTest, ASessionThatIsOverIsClosed) {
   TTestSshServer server;
-  const auto openFiles = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd")); };
-  const std::string visit = server.Connect() + "action.sftp.disconnect connectionname=srv";
-  EXPECT_THAT(Run(visit), EndsWith("ok"));
-  const auto before = openFiles();
-  EXPECT_THAT(RunAgain(), EndsWith("ok"));
-  EXPECT_EQ(openFiles(), before);
+  const auto openSockets = [] {
+    std::error_code error;
+    return std::ranges::count_if(std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& file) {
+      return std::filesystem::read_symlink(file, error).string().starts_with("socket:");
+    });
+  };
+  const auto before = openSockets();
+  for (int run = 0; run < 3; ++run) EXPECT_THAT(Run(server.Connect()), EndsWith("ok"));
+  EXPECT_LE(openSockets(), before + 1);  // that of the last run
+  EXPECT_THAT(Run(server.Connect() + "action.sftp.disconnect connectionname=srv"), EndsWith("ok"));
+  EXPECT_EQ(openSockets(), before);
 }
 
 TEST_F(TSftpTest, OnlyTheExpectedServerIsTalkedTo) {

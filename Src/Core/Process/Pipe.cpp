@@ -34,7 +34,8 @@ TMwPipe::TMwPipe() {
 
 TMwPipeReader::TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding, std::function<void()> onQuiet)
     : FOnQuiet(std::move(onQuiet)) {
-  for (TOutput& output : outputs) FSources.emplace_back(std::move(output), encoding);
+  for (TOutput& output : outputs)
+    FSources.push_back({std::move(output.Pipe), {std::move(output.Handler), std::move(output.OnProgress), encoding}});
   FThread = std::thread([this] { Run(); });
 }
 
@@ -87,23 +88,23 @@ void TMwPipeReader::Run() {
         continue;
       }
       owed -= int(count);
-      FSources[i].Add({buffer.data(), size_t(count)});
+      FSources[i].Lines.Add({buffer.data(), size_t(count)});
       hasNews = FOnQuiet != nullptr;
     }
   }
   for (TSource& source : FSources) {
-    source.Finish();
+    source.Lines.Finish();
     if (source.Pipe.IsOpen()) ReadOn(source.Pipe);
   }
 }
 
-void TMwPipeReader::TSource::Finish() {
-  Split(FEncoding.Decode(FBytes));
+void TProgramLines::Finish() {
+  Split(FEncoding.Decode(std::exchange(FBytes, {})));
   if (!FCurrentLine.empty()) EndLine();
 }
 
 // Decodes whole lines only, since a character may be cut between two pieces of output.
-void TMwPipeReader::TSource::Add(std::string_view bytes) {
+void TProgramLines::Add(std::string_view bytes) {
   const bool big = FEncoding == TEncoding::UTF16BE;
   const size_t width = big || FEncoding == TEncoding::UTF16 ? 2 : 1;
   auto unit = [&](size_t at) {
@@ -136,7 +137,7 @@ static size_t EndOfCommand(std::string_view text, size_t start) {
   return kind >= ' ' && kind < '0' ? end + 1 : kind >= '0' ? end : start + 1;
 }
 
-void TMwPipeReader::TSource::Split(std::string_view text) {
+void TProgramLines::Split(std::string_view text) {
   size_t start = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
@@ -154,12 +155,12 @@ void TMwPipeReader::TSource::Split(std::string_view text) {
   FCurrentLine.append(text, std::min(start, text.size()));
 }
 
-void TMwPipeReader::TSource::EndLine() {
+void TProgramLines::EndLine() {
   FAfterCR = false;
-  FHandler(std::exchange(FCurrentLine, {}));
+  FOnLine(std::exchange(FCurrentLine, {}));
 }
 
-void TMwPipeReader::TSource::Overwrite() {
+void TProgramLines::Overwrite() {
   FAfterCR = false;
   const std::string line = std::exchange(FCurrentLine, {});
   if (FOnProgress) FOnProgress(line);

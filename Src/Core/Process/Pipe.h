@@ -19,12 +19,32 @@ struct TMwPipe {
   TFileHandle Write;
 };
 
-// Reads a program's output on a thread of its own and hands it on line by line. A line that only CR ends and
-// another one follows is progress, which a terminal would overwrite. NUL becomes a blank; colours and other control characters but TAB are left out.
+// Cuts a program's output into lines. One that only CR ends and another one follows is progress, which a terminal would overwrite. NUL becomes a blank;
+// colours and other control characters but TAB are left out.
+class TProgramLines {
+ public:
+  using THandler = std::function<void(std::string line)>;
+  TProgramLines(THandler onLine, THandler onProgress, TEncoding encoding)
+      : FOnLine(std::move(onLine)), FOnProgress(std::move(onProgress)), FEncoding(encoding) {}
+  void Add(std::string_view bytes);
+  void Finish();  // a line without its end
+
+ private:
+  void Split(std::string_view text);
+  void EndLine();
+  void Overwrite();
+  THandler FOnLine, FOnProgress;
+  TEncoding FEncoding;
+  std::string FBytes;  // of the line that is not whole yet
+  std::string FCurrentLine;
+  bool FAfterCR = false;
+};
+
+// Reads a program's output on a thread of its own and hands it on line by line.
 // Lines of several pipes come in the order in which they were written, as far as the system tells it.
 class TMwPipeReader {
  public:
-  using TReadProc = std::function<void(std::string line)>;  // must not raise
+  using TReadProc = TProgramLines::THandler;  // must not raise
   struct TOutput {
     TFileHandle Pipe;
     TReadProc Handler;
@@ -40,27 +60,9 @@ class TMwPipeReader {
   void ShutDown(int patience);
 
  private:
-  // Cuts the output of one pipe into lines.
-  class TSource {
-   public:
-    TSource(TOutput output, TEncoding encoding)
-        : Pipe(std::move(output.Pipe)),
-          FHandler(std::move(output.Handler)),
-          FOnProgress(std::move(output.OnProgress)),
-          FEncoding(encoding) {}
-    void Add(std::string_view bytes);
-    void Finish();
+  struct TSource {
     TFileHandle Pipe;
-
-   private:
-    void Split(std::string_view text);
-    void EndLine();
-    void Overwrite();
-    TReadProc FHandler, FOnProgress;
-    TEncoding FEncoding;
-    std::string FBytes;  // of the line that is not whole yet
-    std::string FCurrentLine;
-    bool FAfterCR = false;
+    TProgramLines Lines;
   };
   void Run();
   bool IsOpen() const;

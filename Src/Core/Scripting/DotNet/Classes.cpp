@@ -291,7 +291,7 @@ class TClassObject : public TObject,
       }
     }
     call.Instance = FNumber;
-    call.LogOutput = [this](const std::string& text) { FAction.LogUnseen(text); };
+    call.LogOutput = [this](const std::string& text) { FAction.LogUnseen(Text::Join(Text::SplitLines(text), "\r\n")); };
     if (const auto running = FAction.GetActionContext()) call.Stop = running->GetStopToken();
     else call.Limit = kDesignTime;
     try {

@@ -95,7 +95,7 @@ class THost::TChannel {
         const int ready = poll(files, std::size(files), left);
         if (files[0].revents) return true;
         if (ready == 0) return false;
-        if (files[2].revents) FHost.LogOutput(FCall, false);
+        if (files[2].revents) FHost.LogOutput(FCall);
         if (files[1].revents) {
           FIsStopped = true;
           Extend(FCall.Patience);
@@ -337,19 +337,14 @@ void THost::ReadOutput() {
 }
 
 // Which of several classes that work at the same time has started a program nobody knows: the first one that ends has its lines.
-void THost::LogOutput(const TCall& call, bool withOpenLine) {
+void THost::LogOutput(const TCall& call) {
   if (!call.LogOutput) return;
   ReadOutput();
   std::unique_lock lock(FLock);
   if (FSaid.empty() || HasEnded()) return;  // of a crash only the reason is told
-  std::string said = std::exchange(FSaid, {});
-  if (const size_t end = said.find_last_of("\r\n") + 1; !withOpenLine) {
-    FSaid = said.substr(end);
-    said.resize(end);
-  }
-  if (said.empty()) return;
+  const std::string said = std::exchange(FSaid, {});
   lock.unlock();
-  call.LogOutput(Text::Join(Text::SplitLines(said), "\r\n"));
+  call.LogOutput(said);
 }
 
 std::string THost::WhyEnded() {

@@ -414,6 +414,15 @@ TEST_F(TCopyProgramsTest, XcopySaysWhatItLeavesOut) {
   EXPECT_THAT(Log(copy + "texts"), AllOf(HasSubstr("? texts is only a text here."), EndsWith("2 File(s) copied\nok")));
 }
 
+TEST_F(TCopyProgramsTest, XcopyMakesATreeOfFolders) {
+  std::filesystem::create_directories("template/out/2026");
+  const std::string copy = "tmwxcopyaction source=template destination=dst xcopymode=mdDirStructure";
+  EXPECT_THAT(Log(copy), HasSubstr("? Empty folders that were left out: 1. copyemptydirectories makes them, too\n"));
+  EXPECT_EQ(Tree("dst"), "out/");
+  EXPECT_THAT(Log(copy + " copyemptydirectories=true"), Not(HasSubstr("? ")));
+  EXPECT_EQ(Tree("dst"), "out/ out/2026/");
+}
+
 // What a power cut leaves of a young copy: its name and its date.
 TEST_F(TCopyProgramsTest, XcopyByDatesCopiesAnEmptiedFileAgain) {
   const std::string copy = "tmwxcopyaction source=src destination=dst copynewerfiles=true";

@@ -29,7 +29,6 @@
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Application.h"
-#include "Core/ForeignFileSets.h"
 #include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
@@ -80,10 +79,6 @@ class TProjectCheck::TChecker {
       if (!complaining.contains(action)) CheckRequired(action);
     }
     CheckLists();
-    for (const TForeignFileSet& set : FindForeignFileSets(*FInstance->GetProject()->GetActionLists()))
-      Warn("foreign file set", set.User, set.Property,
-           "means the files of the action list \"" + set.Owner + "\", which runs before this step and has a file set " + set.Name +
-               " of its own: give that another name");
     CheckNamesOfSystem();
     CheckSharedFunctions();
     if (!FWithoutEffect.empty())

@@ -253,7 +253,7 @@ std::string SignForShell(const std::string& program, const std::string& paramete
 
 bool TakesAway(const TShellText& command) {
   static const std::unordered_set<std::string> words{
-      "rm", "rmdir", "mv", "shred", "unlink", "-delete", "--remove-files", "--remove-source-files"};
+      "rm", "rmdir", "shred", "unlink", "-delete", "--remove-files", "--remove-source-files"};
   return std::ranges::any_of(command.Tokens(), [&](const TToken& token) {  // also behind xargs, sudo and -exec
     const std::string word = Plain(command.TextOf(token));
     return words.contains(std::filesystem::path(word).filename()) || word.starts_with("--delete");

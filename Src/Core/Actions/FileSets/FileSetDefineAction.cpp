@@ -101,10 +101,9 @@ std::vector<std::string> TMwFileSetDefineAction::GetDoubts() const {
   std::vector<std::string> doubts;
   if (files->GetPatternList()->GetCount() == 0)
     doubts.push_back("A file set without patterns is empty: the pattern * takes the files of its folder");
+  const std::string read = files->GetExpandedBaseDirectory(), folder = FileOps::AsFolder(read.empty() ? files->GetBaseDirectory() : read);
   for (const auto& filter : files->GetFilterList()->Items()) {
-    const auto date = std::dynamic_pointer_cast<TMwFileSetFilterDate>(filter);
-    if (date && date->TheDateTime.Value == 0 && Text::IsBlank(date->TheDateTimeAsStr))
-      doubts.push_back("A filter has no date: all files are newer than that, and none is older");
+    if (const std::string doubt = filter->GetDoubt(folder); !doubt.empty()) doubts.push_back(doubt);
   }
   return doubts;
 }

@@ -113,8 +113,11 @@ bool TTargetRunner::ExecuteStep(TStep& step, const std::string& variablesError) 
   if (IsInterrupted()) return false;
 
   ready = ready && (step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip));
-  if ((step.Skip || !ready) && dynamic_cast<IMwIteratorAction*>(&action)) {
-    if (auto loop = dynamic_cast<ILoopOverItems*>(&action); loop && step.Skip) loop->WarnOfEarlyEnd(action);
+  if (auto* const loop = dynamic_cast<IMwIteratorAction*>(&action); loop && (step.Skip || !ready)) {
+    if (const int left = step.Skip ? loop->GetItemsLeft() : 0; left > 0) {
+      action.LogInfo("The loop ends here, with " + std::to_string(left) + (left == 1 ? " item" : " items") +
+                     " left: its condition and BeforeAction are asked before each pass, on a group around it only once.");
+    }
     action.ResetChildrenAtRuntime(true);  // it begins anew when the run comes back
   }
   if (step.Skip || action.IsComment()) {

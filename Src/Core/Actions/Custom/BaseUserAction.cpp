@@ -497,7 +497,6 @@ bool TMwBaseUserAction::RunIteration(ICustomIteratorAction& work, TCustomActionC
   if (std::string error = std::exchange(FLoop.PendingError, {}); !error.empty()) return FailLoop(Exception(error));
   if (std::exchange(FLoop.ResetChildren, false)) ResetChildrenAtRuntime(true);
   const bool isFirst = !FLoop.Initialised;
-  if (isFirst) NoteBegin(*this);
   if (isFirst && !MayRestart(*this, FLoop.Restarts)) return false;
   try {
     isFirst ? InitialiseIterator(work, context) : IterateNext(work, context);

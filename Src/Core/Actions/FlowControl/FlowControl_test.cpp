@@ -592,26 +592,17 @@ TEST_F(TFlowControlTest, ASequenceIsClosedHoweverItsLoopEnds) {
                         "! Failing because there are no iterations to perform.\nfailed"));
 }
 
-TEST_F(TFlowControlTest, ALoopThatItsConditionEndsSaysWhatIsLeft) {
+TEST_F(TFlowControlTest, ALoopThatItsConditionEndsSaysWhatIsLeftAndWhoseItemItGets) {
   TSerializationRegistry::RegisterClasses<TTestIterator>();
-  const std::string ready = Folder / "READY";
-  const auto run = [&](const std::string& loop, const std::string& condition) {  // its first pass takes the file away
-    WriteAll(ready, "");
-    return Run("variable name=I\nvariable name=N defaultvalue=0\nvariable name=LIMIT defaultvalue=9\n" + loop +
-               "\n  action.script name=Condition scriptlanguage=JavaScript script=\"" + condition +
-               "\"\n  action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n"
-               "    action.script name=AfterAction scriptlanguage=JavaScript script=\"RunProcess('/bin/rm', '-f " +
-               ready + "', true, true, '/')\"\n");
+  const auto run = [&](const std::string& loop, const std::string& script) {
+    return Run("variable name=I\nvariable name=N defaultvalue=0\n" + loop + "\n  action.script scriptlanguage=JavaScript " + script +
+               "\n  action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n");
   };
-  const std::string isReady = "FileExists('" + ready + "')";
-  EXPECT_THAT(run("test.iterator mwvariable=I", isReady), HasSubstr("? The loop ends here, with 2 items left: "));
-  EXPECT_THAT(run("test.iterator mwvariable=I", isReady + " && LIMIT > 1"), HasSubstr("? The loop ends here, with 2 items left: "));
-  for (const auto& [loop, condition] : {std::pair("test.iterator mwvariable=I", std::string("N < 1")),  // it ends so on purpose
-                                        {"test.iterator mwvariable=I", "FileExists('/')"},
-                                        {"action.while", isReady},
-                                        {"action.forloop fromvalue=1 tovalue=9 mwvariable=I", isReady}}) {
-    EXPECT_THAT(run(loop, condition), Not(HasSubstr("? "))) << loop << condition;
-  }
+  const std::string left = "\nThe loop ends here, with 2 items left: ", before = " gets I of the pass before: ";
+  EXPECT_THAT(run("test.iterator mwvariable=I", "name=Condition script=\"N < 1\""), AllOf(HasSubstr(left), Not(HasSubstr("? "))));
+  EXPECT_THAT(run("test.iterator mwvariable=I", "name=Condition script=\"I != 2\""), HasSubstr("? Condition" + before));
+  EXPECT_THAT(run("test.iterator mwvariable=I", "name=BeforeAction script=\"SkipAction = I == 2\""), HasSubstr("? BeforeAction" + before));
+  EXPECT_THAT(run("test.iterator mwvariable=I", "name=BeforeAction script=\"I = ''\""), Not(HasSubstr("? ")));
 }
 
 // ---- Calls -----------------------------------------------------------------------------------------------------------------------------

@@ -1,6 +1,5 @@
 #include "Core/Actions/FlowControl/ForLoopAction.h"
 
-#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FlowControl/ExitLoopAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/FlowControl/TakesAway.h"
@@ -48,17 +47,18 @@ void TMwForLoop::SetLoopValue(int64_t value) {
 }
 
 std::vector<std::string> TMwForLoop::GetDoubts() const {
-  if (GetMwVariable().empty()) return {};
+  std::vector<std::string> doubts = TMwBaseIterator::GetDoubts();
   for (PAction outer = GetParent(); outer; outer = outer->GetParent()) {
     const auto loop = dynamic_cast<const TMwForLoop*>(outer.get());
-    if (loop && Text::Same(loop->GetMwVariable(), GetMwVariable()))
-      return {GetMwVariable() + " is the variable of the For Loop around this one, too: that one leaves out numbers then, or never ends"};
+    if (!loop || GetMwVariable().empty() || !Text::Same(loop->GetMwVariable(), GetMwVariable())) continue;
+    doubts.push_back(GetMwVariable() +
+                     " is the variable of the For Loop around this one, too: that one leaves out numbers then, or never ends");
+    break;
   }
-  return {};
+  return doubts;
 }
 
 bool TMwForLoop::BeforeFirstIteration() {
-  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("variable", doubt);
   ReadRange();
   if (FStep != 0) {
     const double count = std::floor(double(FTo - FFrom) / double(FStep)) + 1;

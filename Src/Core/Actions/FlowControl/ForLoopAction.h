@@ -11,7 +11,6 @@ class TMwForLoop : public TMwBaseIterator {
   TMwForLoop() { VariableNotCompulsory = true; }
   std::string GetFormattedDescription() override;
   std::vector<std::string> GetDoubts() const override;
-  int GetItemsLeft() const override { return 0; }  // numbers are no things: "up to ten times, until it is there"
 
   int FromValue = 0, ToValue = 0, StepValue = 1;
   bool UseFromVariable = false, UseToVariable = false, UseStepVariable = false;

@@ -1,5 +1,6 @@
 #include "Core/Actions/Lists/ListTypeIteratorAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Lists/ListBase.h"
 #include "Core/ProjectObjects/Service.h"
 
@@ -7,6 +8,7 @@ namespace Brantex {
 
 bool TStackQueueIteratorAction::Execute() {
   FDone = false;
+  for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce(doubt, doubt);
   std::string error;
   if (ListName.empty()) error = "The Stack/Queue name hasn't been set.";
   else if (MwVariable.empty() && !VariableNotCompulsory) error = "The Variable name hasn't been set.";

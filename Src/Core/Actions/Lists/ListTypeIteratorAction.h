@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Base.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
 
 namespace Brantex {
 
@@ -13,6 +13,7 @@ class TStackQueueIteratorAction : public TMwAction, public IMwIteratorAction, pu
   bool IsLoopAction() override { return true; }
   void Reset() override;
   std::string GetFormattedDescription() override;
+  std::vector<std::string> GetDoubts() const override { return DoubtsOfItem(*this, MwVariable); }
 
   TObjectName ListName;
   TVariableName MwVariable;

@@ -130,14 +130,16 @@ TEST_F(TFileSetActions, FilesAndFoldersAreDeletedButNeverWhatALinkLeadsTo) {
   EXPECT_TRUE(fs::exists(Folder / "outside/kept"));
 }
 
-TEST_F(TFileSetActions, AFolderStaysForWhatTheSetLeavesOutUnlessItWasNamed) {
+TEST_F(TFileSetActions, AFolderStaysForWhatTheSetLeavesOut) {
   for (const char* file : {"/app/x.log", "/app/deep/y.keep", "/old/z.log", "/obj/a.keep"}) WriteAll(Base + file, "");
   const std::string exclude = "    fileset.patternlist name=EXCLUDEPATTERNLIST\n      fileset.pattern item=*.keep\n";
   const std::string purge = "action.fileset.deletefiles filesetname=FS purgefolders=true";
   EXPECT_THAT(RunBelow(Define("item=*") + exclude + purge),
               AllOf(HasSubstr("\nThe folder stays: ~app, since the file set leaves out ~app/deep/y.keep\n"), EndsWith("ok")));
   EXPECT_TRUE(Exists("app/x.log") && Exists("obj") && !Exists("old"));
-  EXPECT_THAT(RunBelow(Define("item=obj") + exclude + purge), EndsWith("\nDeleted 1 files.\nok"));
+  EXPECT_THAT(RunBelow(Define("item=obj") + exclude + purge), HasSubstr("since the file set leaves out ~obj/a.keep"));
+  WriteAll(Base + "/obj/.hidden/b", "");  // a folder that is named is meant with what is hidden in it
+  EXPECT_THAT(RunBelow(Define("item=obj") + purge), EndsWith("\nDeleted 2 files.\nok"));
   EXPECT_FALSE(Exists("obj"));
 }
 

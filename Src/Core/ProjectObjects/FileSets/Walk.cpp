@@ -97,7 +97,7 @@ std::string TFileSetWalk::FindLeftOut(const std::string& folder, const TMwFileSe
     const bool isExcluded = std::ranges::any_of(FExcluded, [&](const TExcluded& each) { return each.Spares(way, entry.Name); });
     const bool isFolder = entry.IsFolder && !entry.IsLink;
     if (isExcluded || (isFolder && (IsFolderExcluded(folder, entry.Name) || IsPassedOver(entry.Name, patterns))) ||
-        !PassesFilters(TFoundFile(path, entry.IsFolder)))
+        !PassesFilters(TFoundFile(path, true)))  // who filters for folders means them with their files
       return path;
     if (!isFolder) continue;
     if (std::string below = FindLeftOut(path + "/", patterns); !below.empty()) return below;

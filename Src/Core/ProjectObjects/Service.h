@@ -39,10 +39,11 @@ class TMwProjectObjectServiceImpl : public TObject {
 template <class T>
 class TAcquiredObject {
  public:
-  TAcquiredObject(std::shared_ptr<TMwProjectObjectServiceImpl> service, const std::string& name, const std::string& category)
-      : FService(std::move(service)), FObject(FService ? FService->AcquireProjectObject(name, category) : nullptr) {}
+  TAcquiredObject(const std::shared_ptr<TMwProjectObjectServiceImpl>& service, const std::string& name, const std::string& category)
+      : FObject(service ? service->AcquireProjectObject(name, category) : nullptr) {}
+  explicit TAcquiredObject(const PProjectObject& object) : FObject(TMwProjectObjectList::AcquireObject(object)) {}
   ~TAcquiredObject() {
-    if (FObject) FService->ReleaseObject(FObject);
+    if (FObject) TMwProjectObjectList::ReleaseObject(FObject);
   }
   TAcquiredObject(const TAcquiredObject&) = delete;
   TAcquiredObject& operator=(const TAcquiredObject&) = delete;
@@ -51,8 +52,7 @@ class TAcquiredObject {
   T* operator->() const { return Get().get(); }
 
  private:
-  std::shared_ptr<TMwProjectObjectServiceImpl> FService;
-  PProjectObject FObject;
+  const PProjectObject FObject;
 };
 
 // The own objects, then those of the root project that no own one hides. Of several with one name it is the one that the name means here.

@@ -98,6 +98,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void ReportFailure(const TStep& step);
   void NameFailure(TMwAction& action);
   std::string ReasonOf(TMwAction& action);
+  bool HasInnerFailure();
   void SetIsProgramTalking(bool value);
   bool CheckCondition(TMwAction& action, bool& skip);
   bool DoBeforeScript(TMwAction& action, bool& skip);

@@ -90,6 +90,7 @@ void TTargetRunner::CloseStep(TStep& step) {
   TMwAction& action = *step.Action;
   bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
   FBreaksOff |= !step.Result;
+  if (!step.Skip && !step.ActionResult && !HasInnerFailure()) BeginTaking(action);  // what failed in it has said it already
   action.EndAction(result);
   step.Title = action.GetShownLogTitle();
   SendActionEnd(action, step.Title, result);
@@ -164,7 +165,6 @@ void TTargetRunner::JudgeStep(TStep& step) {
     NameFailure(action);
   } else if (!step.ActionResult) {
     action.SetActionStatus(TMwActionStatus::bsErrorIgnored);
-    LeaveUntaken(action);
   } else if (action.GetActionStatus() == TMwActionStatus::bsError) {
     action.SetActionStatus(TMwActionStatus::bsCompleted);
   }
@@ -214,6 +214,11 @@ void TTargetRunner::KeepInnerFailure(const TRunOutcome& nested, bool isBranch) {
   std::lock_guard lock(FInnerFailure.Lock);
   if (isBranch && (nested.Succeeded() || !FInnerFailure.Action.ID.empty())) return;  // of several the first counts
   FInnerFailure.Action = nested.Succeeded() ? TFailedAction() : nested.Failed;
+}
+
+bool TTargetRunner::HasInnerFailure() {
+  std::lock_guard lock(FInnerFailure.Lock);
+  return !FInnerFailure.Action.ID.empty();
 }
 
 void TTargetRunner::CountInVariables(TMwAction& action, std::initializer_list<const char*> names) {
@@ -309,13 +314,25 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
 
 // ---- The chain of containers -----------------------------------------------------------------------------------------------------------
 
+// What a failure keeps from beginning behind the action was to take its file sets all the same, but for other branches of a decision.
+static void PassOverBehind(const TMwAction& action) {
+  PAction next = action.GetNextSibling();
+  while (next && (next->GetActionType() == TMwActionType::atElseAction || next->GetActionType() == TMwActionType::atCaseAction))
+    next = next->GetNextSibling();
+  for (; next; next = next->GetNextSibling()) {
+    if (next->GetEnabled()) BeginTaking(*next);
+  }
+}
+
 // An action's children are done when the run leaves its subtree.
 void TTargetRunner::LeaveContainers(const PAction& next, const TStep* ended) {
   PAction parent = next ? next->GetParent() : nullptr;
+  const bool isFailure = IsInterrupted() || (FBreaksOff && !(FOutcome.BuildStopped && FOutcome.BuildStoppedResult));
   while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
     TMwAction& action = *FCallStack.back();
     if (auto parent = dynamic_cast<IMwKnowsItsChildrensEnd*>(&action)) parent->ChildrenDone(FBreaksOff || IsInterrupted());
     SendChildrenDone(action, ended && ended->Action == FCallStack.back() ? ended->Title : action.GetShownLogTitle());
+    if (isFailure && action.GetParent() != parent) PassOverBehind(action);
     FCallStack.pop_back();
   }
 }

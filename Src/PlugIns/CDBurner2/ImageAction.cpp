@@ -31,13 +31,13 @@ bool TMwCDImageAction::ValidateFiles(TMwActionValidationError& error) const {
 // ---- The file system -------------------------------------------------------------------------------------------------------------------
 
 bool TMwCDImageAction::ChooseFiles(TInput& input) {
+  FTaken = {};
   if (UseFileSet) {
     if (FileSetName.empty()) return FailWith(*this, {"FileSet name not set"});
-    TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
-    if (!fileSet) return FailWith(*this, {"File set object not found: " + FileSetName});
-    HandOver(*this, FileSetName);
-    input.BaseFolder = fileSet->GetExpandedBaseDirectory();
-    input.Files = fileSet->GetFileList();
+    FTaken = {*this, FileSetName};
+    if (!FTaken) return FailWith(*this, {"File set object not found: " + FileSetName});
+    input.BaseFolder = FTaken.GetBaseDirectory();
+    input.Files = FTaken.GetFiles();
   } else {
     input.Files = FileListStr->Lines();
   }
@@ -67,6 +67,10 @@ std::optional<TMediaFileSystem> TMwCDImageAction::CreateMediaFileSystem(const TI
   if (IsEnding()) LogError("Aborting.");
   if (blocks <= 0 || IsEnding() || !CheckSize(blocks * TMediaFileSystem::kBlockSize)) return {};
   return image;
+}
+
+void TMwCDImageAction::NoteWritten(const TMediaFileSystem& image) {
+  for (const auto& [place, file] : image.GetContent().Files()) FTaken.HasArrived(file);
 }
 
 // With the reason, since this line is all that a summary of the run shows.
@@ -142,7 +146,7 @@ bool TMwCDBurnCDAction::DoAction() {
   auto image = CreateMediaFileSystem(input);
   if (!image) return FailToCreate();
   const bool isBurnt = Burn([&] { return UDFFS ? WriteThroughFile(*image, options) : Disc().Write(*image, options); });
-  if (isBurnt && UseFileSet) NoteSent(*this, FileSetName);
+  if (isBurnt) NoteWritten(*image);
   return isBurnt;
 }
 
@@ -211,7 +215,7 @@ bool TMwCDCreateISOAction::WriteFile(TMediaFileSystem& image, const TFileSpec& f
   } catch (const EOSError& e) {
     return FailWith(*this, {std::string("Unabled to create output ISO file : ") + e.what()});
   }
-  if (UseFileSet) NoteSent(*this, FileSetName);
+  NoteWritten(image);
   LogSuccess("ISO file writtten.");
   return true;
 }

@@ -38,9 +38,12 @@ class TMwCDImageAction : public TMwCDBurnerBaseAction, public ITakesFileSets {
   std::optional<TMediaFileSystem> CreateMediaFileSystem(const TInput& input);
   bool FailToCreate();
 
+  void NoteWritten(const TMediaFileSystem& image);
+
  private:
   bool OpenBootImage(const std::string& file);
   bool CheckSize(int64_t size);
+  TTakenFileSet FTaken;
 };
 
 // Writes the files on a disc.

@@ -22,6 +22,7 @@ class TMediaFileSystem {
       : FAction(action), FContent(std::move(content)), FOptions(std::move(options)) {}
 
   static constexpr int64_t kBlockSize = 2048;
+  const TImageContent& GetContent() const { return FContent; }
   // 0 when it can't be made; the log says why. With a disc the image is counted as a session behind those that are on it.
   int64_t CountBlocks(const TDisc* disc = nullptr);
   // Writes the image to an open file and nothing else. False when it isn't whole; the log says why.

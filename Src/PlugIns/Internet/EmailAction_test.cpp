@@ -293,6 +293,20 @@ TEST_F(TEmailActionTest, WhoIsRefusedKeepsTheMailFromNobodyElse) {
   EXPECT_EQ(each.Digest(2), "");
 }
 
+TEST_F(TEmailActionTest, WhatOneReaderHasOfAFileSetIsDeletedBehindTheMail) {
+  const std::string define = "action.fileset.define filesetname=F\n  fileset basedirectory=\"" + (Folder / "set") +
+                             "\"\n    fileset.patternlist\n      fileset.pattern item=*\n";
+  for (const auto& [attachment, to, left] :
+       {std::tuple("%F%", "a@there,nobody@there", ""), {"%F%", "nobody@there", "a=a b=b"}, {"%F.File(0)%", "a@there", "b=b"}}) {
+    TTestPeer server("smtp", {}, std::string(attachment) + to);
+    for (const char* file : {"a", "b"}) WriteAll(Folder / ("set/" + std::string(file)), file);
+    EXPECT_THAT(Run(define + Mail(server, "ignorefailure=true attachmentsobject=" + std::string(attachment), To(to)) +
+                    "action.fileset.deletefiles filesetname=F"),
+                EndsWith("ok"));
+    EXPECT_EQ(Tree(Folder / "set"), left) << attachment << to;
+  }
+}
+
 // Whatever tries a step again, nobody gets a mail of it twice. A further pass of a loop is no other try.
 TEST_F(TEmailActionTest, WhoHasAMailGetsItOnlyOnceInAllTries) {
   const auto in = [](const std::string& block, const std::string& actions) {

@@ -45,8 +45,8 @@ bool TMwFileSetDeleteAction::IsPurged(const std::string& path) const {
 bool TMwFileSetDeleteAction::DeleteEntry(IMwFileSet& fileSet, const std::string& path) {
   if (!FFolder || FFolder->Path() != FileOps::FolderOf(path)) FFolder = OpenFolderOf(fileSet, path);
   const std::string name = FileOps::NameOf(path);
-  if (const std::string left = fileSet.FindUncopied(path); !left.empty() && (PurgeFolders || !FFolder->IsFolder(name)))
-    return LogInfo("What the copy has left out stays: " + left), false;
+  if (const std::string left = fileSet.FindUntaken(path); !left.empty() && (PurgeFolders || !FFolder->IsFolder(name)))
+    return LogInfo("What no copy, upload or mail has taken stays: " + left), false;
   if (PurgeFolders && FFolder->IsFolder(name)) {
     if (const std::string kept = fileSet.FindLeftOut(path); !kept.empty()) {
       LogInfo("The folder stays: " + path + ", since the file set leaves out " + kept);
@@ -94,9 +94,9 @@ const TClass& TMwFileSetDeleteAction::Class() {
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction").Deletes()
       .Title("FileSet Delete Files", "outdated old older remove purge cleanup").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
-      .Summary("Deletes the files of a file set.")
+      .Summary("Deletes the files of a file set. What a copy, an upload or a mail of the set was to take, and none has taken, stays.")
       .Published<&T::PurgeFolders>("PurgeFolders")
-          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, or a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay. Behind a copy or an upload of the set, so does all that it has left out or failed to take")
+          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it. So it does while a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

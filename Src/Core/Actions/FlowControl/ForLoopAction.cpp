@@ -26,13 +26,13 @@ void TMwForLoop::ReadRange() {
 
 // By what leaves it, or by what changes its variable. A script may do both.
 bool TMwForLoop::MayEndWithoutStep() {
-  const auto mayEnd = [&](TMwAction& action) {
-    const TMwActionType type = action.GetActionType();
+  const auto mayEnd = [&](const PAction& action) {
+    const TMwActionType type = action->GetActionType();
     return type == TMwActionType::atExitActionListAction || type == TMwActionType::atStopAction ||
-           dynamic_cast<TExitLoopAction*>(&action) || action.ActionHasScript() ||
-           (!GetMwVariable().empty() && SetsVariable(action, GetMwVariable()));
+           dynamic_cast<TExitLoopAction*>(action.get()) || action->ActionHasScript() ||
+           (!GetMwVariable().empty() && SetsVariable(*action, GetMwVariable()));
   };
-  return ActionHasScript() || ActionHasCondition() || HasBelow(*this, mayEnd);
+  return ActionHasScript() || ActionHasCondition() || std::ranges::any_of(StepsBelow(*this), mayEnd);
 }
 
 int64_t TMwForLoop::GetLoopValue() {

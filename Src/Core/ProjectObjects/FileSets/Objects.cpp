@@ -37,6 +37,11 @@ void TMwFileSetObject::AddChildObject(const TSerializable& child) {
 }
 
 void TMwFileSetObject::Reset() {
+  ClearFiles();
+  ForgetTaken();
+}
+
+void TMwFileSetObject::ClearFiles() {
   FFiles.clear();
   FUnreadable.clear();
   FInfos.clear();
@@ -45,7 +50,7 @@ void TMwFileSetObject::Reset() {
 // ---- Finding files ---------------------------------------------------------------------------------------------------------------------
 
 void TMwFileSetObject::RefreshFileSet(IMwActionInternal& action) {
-  Reset();
+  ClearFiles();
   if (!Prepare(&action)) throw Exception("Failed to prepare FileSet.");
   Find(&action);
   if (!action.IsStopSignalled()) Sort();
@@ -123,14 +128,14 @@ std::string TMwFileSetObject::FindLeftOut(const std::string& folder) const {
   return walk.IsPassedOver(name, *FPatternList) ? folder : walk.FindLeftOut(folder + "/", *FPatternList);
 }
 
-void TMwFileSetObject::NoteCopied(std::span<const std::string> files) {
-  if (!FCopied) FCopied.emplace();
-  for (const std::string& file : files) FCopied->insert_or_assign(file, std::string());
+void TMwFileSetObject::ForgetTaken() {
+  FIsToBeTaken = false;
+  FTaken.clear();
 }
 
-void TMwFileSetObject::NoteSkipped(const std::string& file, const std::string& there) {
-  NoteCopied({});
-  FCopied->try_emplace(file, there);
+void TMwFileSetObject::NoteTaken(const std::string& file, const std::string& there) {
+  const auto entry = FTaken.try_emplace(file, there).first;
+  if (there.empty()) entry->second.clear();  // one taker is enough
 }
 
 // A file that is there already may only have the same name, and even the same date, as what comes out of an archive.
@@ -144,19 +149,19 @@ static bool IsSaved(const std::string& file, const std::string& there) {
   }
 }
 
-std::string TMwFileSetObject::FindUncopied(const std::string& path) const {
+std::string TMwFileSetObject::FindUntaken(const std::string& path) const {
   namespace fs = std::filesystem;
   std::error_code error;
-  if (!FCopied) return {};
-  const auto isCopied = [this](const std::string& file) {
-    const auto copied = FCopied->find(file);
-    return copied != FCopied->end() && (copied->second.empty() || IsSaved(file, copied->second));
+  if (!FIsToBeTaken) return {};
+  const auto isTaken = [this](const std::string& file) {
+    const auto taken = FTaken.find(file);
+    return taken != FTaken.end() && (taken->second.empty() || IsSaved(file, taken->second));
   };
-  if (!fs::is_directory(fs::symlink_status(path, error))) return isCopied(path) ? std::string() : path;
+  if (!fs::is_directory(fs::symlink_status(path, error))) return isTaken(path) ? std::string() : path;
   for (fs::recursive_directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error)) {
     const std::string found = entry->path().string();
     const bool isFolder = entry->is_directory(error) && !entry->is_symlink(error);
-    if (!isFolder && !IsUnfinishedFile(FileOps::NameOf(found)) && !isCopied(found)) return found;
+    if (!isFolder && !IsUnfinishedFile(FileOps::NameOf(found)) && !isTaken(found)) return found;
   }
   return error ? path : std::string();
 }
@@ -237,7 +242,6 @@ bool TMwFileSetObject::TSetting::IsSameAs(const TSetting& later) const {
 }
 
 void TMwFileSetObject::KeepAsMeant(std::vector<std::string> loops) {
-  FCopied.reset();
   FMeant = FSettings;
   FMeantIn = std::move(loops);
 }

@@ -318,10 +318,11 @@ TEST_F(TFTPActionsTest, OnlyWhatOfAFileSetHasBeenSentIsDeletedBehindIt) {
       "      fileset.pattern item=*\n"
       "action.ftp.upload.file connectionname=S usefilespec=false filesetname=Set ignorefailure=true\n"
       "action.fileset.deletefiles filesetname=Set purgefolders=true";
-  for (const auto& [option, left] : {std::pair("refuse:STOR", "a=a b/ b/c=c link->b"), {"", "b/ b/c=c link->b"}}) {
+  for (const auto& [option, left] : {std::pair("refuse:STOR", "a=a b/ b/c=c d=d link->b"), {"", "b/ b/c=c d=d link->b"}}) {
     std::filesystem::remove("server");
     Start(Text::Split(option, ' '));
-    for (const char* file : {"set/a", "set/b/c"}) WriteAll(file, std::string(1, file[std::string_view(file).size() - 1]));
+    std::filesystem::create_directory("server/d");  // so that it refuses this file
+    for (const char* file : {"set/a", "set/b/c", "set/d"}) WriteAll(file, std::string(1, file[std::string_view(file).size() - 1]));
     if (!FileOps::IsLink("set/link")) std::filesystem::create_symlink("b", "set/link");
     EXPECT_THAT(Run(Connect() + steps), EndsWith("ok"));
     EXPECT_EQ(Tree("set"), left) << option;

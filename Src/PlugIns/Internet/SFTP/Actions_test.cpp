@@ -258,6 +258,23 @@ sftp.file.download connectionname=srv remotefile=%PROJECTDIR%/new localfile=%PRO
   EXPECT_EQ(Tree("up") + " " + Tree("down") + " " + Tree("replaced"), "new=old new=old new=new");
 }
 
+TEST_F(TSftpTest, WhatTheServerHasOnlyByNameIsNotDeletedBehindAnUpload) {
+  TTestSshServer server;
+  for (const char* file : {"set/changed", "set/new", "set/same"}) Write(file, "new");
+  Write("up/changed", "old");
+  Write("up/same", "new");
+  std::filesystem::last_write_time(Folder / "up/changed", std::filesystem::last_write_time(Folder / "set/changed") - std::chrono::hours(9));
+  EXPECT_THAT(LogOf(server, R"(
+action.fileset.define filesetname=F
+  fileset basedirectory=%PROJECTDIR%/set
+    fileset.patternlist
+      fileset.pattern item=*
+sftp.fileset.upload connectionname=srv filesetname=F destinationdirectory=%PROJECTDIR%/up overwrite=false
+action.fileset.deletefiles filesetname=F)"),
+              EndsWith("ok"));
+  EXPECT_EQ(Tree("set") + " " + Tree("up"), "changed=new changed=old new=new same=new");
+}
+
 // A link stays one, and the file that it leads to keeps who may read it. New files take that along.
 TEST_F(TSftpTest, ReplacedFilesKeepTheirPlaceAndMode) {
   TTestSshServer server;

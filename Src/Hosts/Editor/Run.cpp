@@ -236,8 +236,8 @@ static std::vector<PVariable> VariablesOfRun(IMwProject& project) {
 void TEditorRun::NoteValues(const TEditorRunStart& start, IMwProject& project) {
   const auto lists = project.GetActionLists();
   const bool isOtherList = start.List >= 0 && lists->GetListByIndex(start.List) != lists->GetStartActionList();
+  if (start.Actions.empty() && !isOtherList) FLeft.clear();
   FBegan.clear();
-  if (start.Actions.empty() && !isOtherList) return FLeft.clear();
   for (const PVariable& variable : VariablesOfRun(project)) FBegan[variable->GetName()] = variable->GetValue().Value;
 }
 
@@ -248,8 +248,18 @@ void TEditorRun::TakeValues(IMwProject& project) {
     const std::string name = variable->GetName();
     const auto began = FBegan.find(name);
     const bool isUnchanged = began != FBegan.end() && began->second == variable->GetValue().Value;
-    if (!isUnchanged || !FLeft.contains(name)) FLeft[name] = {variable->GetDefaultValue(), variable->GetValue()};
+    if (!isUnchanged || !FLeft.contains(name)) FLeft[name] = {variable->GetDefaultValue(), variable->GetValue(), !isUnchanged};
   }
+}
+
+bool TEditorRun::HasLeftValues(const std::vector<std::string>& names) const {
+  bool isSet = false;
+  for (const std::string& name : names) {
+    const auto left = FLeft.find(name);
+    if (left == FLeft.end() || left->second.Value.GetWritten().empty()) return false;
+    isSet |= left->second.IsSet;
+  }
+  return isSet;
 }
 
 // A default that was changed since counts, also for what refers to it.

@@ -183,21 +183,23 @@ bool TRunRoom::MayLackValues(TEditorRunStart& start) {
   const bool isReset = isOther        ? options->ResetVarsOnRunSelected
                        : start.GoesOn ? options->ResetVarsOnRunFromCurrent
                                       : options->ResetVarsOnRunSelectedAndChild;
-  if (!isReset && FView->HasLeftValues()) return start.HasValues = true;
   std::vector<std::string> unset = UnsetVariables(FSpace.Document->Project(), part, isOther || start.GoesOn), kept;
   for (const auto& [name, value] : FSpace.Document->KeptValues()) {
     if (std::erase(unset, name)) kept.push_back(name);
   }
-  if (kept.empty() && unset.empty()) return true;
+  const bool hasLeft = FView->HasLeftValues(unset);
+  start.HasValues = !isReset;
+  if ((kept.empty() && unset.empty()) || (!isReset && hasLeft)) return true;
   QString text = "Steps that don't run now may set variables. ";
   if (!unset.empty()) text += "These are empty or have their first values: " + Q(Text::Join(unset, ", ")) + ". ";
   if (!kept.empty()) text += "These have what the last run has kept: " + Q(Text::Join(kept, ", ")) + ". ";
   QMessageBox box(QMessageBox::Question, "Corvane", text + "Run it all the same?", QMessageBox::Yes | QMessageBox::No, &FSpace.Window);
   box.setDefaultButton(QMessageBox::No);
-  const QAbstractButton* last = FView->HasLeftValues() ? box.addButton("With the last run's values", QMessageBox::AcceptRole) : nullptr;
+  const QAbstractButton* last = hasLeft ? box.addButton("With the last run's values", QMessageBox::AcceptRole) : nullptr;
   const int answer = box.exec();
-  start.HasValues = last && box.clickedButton() == last;
-  return start.HasValues || answer == QMessageBox::Yes;
+  const bool isLast = last && box.clickedButton() == last;
+  start.HasValues |= isLast;
+  return isLast || answer == QMessageBox::Yes;
 }
 
 bool TRunRoom::MayLeave(bool closes) {

@@ -183,8 +183,10 @@ TEST_F(TDebuggingTest, AHaltedRunShowsWhatOneWatches) {
 
 TEST_F(TDebuggingTest, APartOfARunTakesTheLastOnesValues) {
   Tree->setCurrentItem(Tree->topLevelItem(1));
+  int choices = 0;
   const auto run = [&](const QString& answer) {
-    WhenAsked([=](QWidget& question) {
+    WhenAsked([&choices, answer](QWidget& question) {
+      choices = int(question.findChildren<QPushButton*>().size());
       for (auto* button : question.findChildren<QPushButton*>()) {
         if (button->text().remove('&') == answer) return button->click();
       }
@@ -196,7 +198,8 @@ TEST_F(TDebuggingTest, APartOfARunTakesTheLastOnesValues) {
     for (QTreeWidgetItemIterator line(Editor.Find<QTreeWidget>("RunLines")); *line; ++line) lines << (*line)->text(0);
     return lines.join("\n").toStdString();
   };
-  EXPECT_NE(run("Yes").find("[]"), std::string::npos);
+  for (int i = 0; i < 2; ++i) EXPECT_NE(run("Yes").find("[]"), std::string::npos);
+  EXPECT_EQ(choices, 2) << "no run has set it yet";
   Editor.Window->Run();
   Wait();
   EXPECT_NE(run("With the last run's values").find("[123]"), std::string::npos);

@@ -528,6 +528,12 @@ defaultvalue = /srv/web2
   document->Undo({});
   document->Undo({});
   EXPECT_EQ(document->Text(), before);
+  EXPECT_EQ(document->Replace({"'ls %WEB1_DIR%'"}, "'ls %PROJECTDIR%'", {}), 1) << "who sees the whole reference means it";
+  EXPECT_EQ(document->Replace({"WEB1_DIR = 'web1"}, "PORT = '80", {}), 1);
+  for (const char* part : {"ls %WEB1", "WEB1_DIR", "DIR.Replace"}) EXPECT_EQ(document->Replace({part}, "x", {}), 0) << part;
+  document->Undo({});
+  document->Undo({});
+  EXPECT_EQ(document->Text(), before);
   EXPECT_EQ(document->Replace({.Text = "web1", .MatchesCase = true, .IsWholeWord = true}, "web2", 1), 1);
   EXPECT_EQ(lines(), "command = \"ssh web1 'ls %WEB1_DIR%' # Web1, web10, %WEB1_DIR.Replace('web2', 'x')%\"\n");
 }

@@ -89,7 +89,7 @@ void TFindBar::Count() {
   FCountLater.stop();
   const auto found = isVisible() && !FText->text().isEmpty() ? FindText(Project(), Wanted()) : std::vector<TFoundText>();
   const auto count = std::ranges::count(found, false, &TFoundText::Stays);
-  FReplace->setEnabled(count > 0);
+  FReplace->setEnabled(!found.empty());  // at a name it leads to where that is changed
   FReplaceAll->setEnabled(count > 0);
   FReplaceAll->setText(count ? QString("Replace all %1").arg(count) : "Replace all");
   if (FAt < 0)
@@ -116,6 +116,8 @@ void TFindBar::Go(int by) {
 void TFindBar::Replace() {
   const std::vector<TFoundText> found = FindText(Project(), Wanted());
   const bool isShown = FAt >= 0 && FAt < int(found.size()) && found[size_t(FAt)] == FLast;
+  if (isShown && !FLast.Name.empty() && std::ranges::all_of(found, &TFoundText::Stays))
+    return FState->setText(OnRename(FLast.Name) ? "A name: change it in the table" : "A name: search for %" + Q(FLast.Name) + "%");
   if (isShown && !FLast.Stays) Replace(size_t(FAt));
   if (FindText(Project(), Wanted()).size() < found.size()) FLast = {};  // the next one has its place, unless the new text holds the old one
   Go(1);

@@ -36,6 +36,22 @@ TSpans NamesInScript(const std::string& script, const std::string& language, TVa
   return names;
 }
 
+// Of which a piece lies in the place: whoever replaces a whole reference, or more of a script than a name, means what stands there. Null: none.
+const TSpans::value_type* FindName(const TProjectText& text, const TSpans& names, size_t start, size_t end) {
+  const auto isOverlapped = [&](const auto& name) { return start < name.second && name.first < end; };
+  const auto isWhole = [&](const auto& name) {
+    if (text.Kind == TProjectText::Script) return start <= name.first && name.second <= end && end - start > name.second - name.first;
+    size_t sign = 0, next = 0;
+    for (size_t at = 0; at < name.first; at = next) {  // the last reference that begins before it
+      next = std::max(at + 1, EndOfReference(text.Value, at));
+      sign = at;
+    }
+    return start <= sign && next <= end;
+  };
+  const auto found = std::ranges::find_if(names, [&](const auto& name) { return isOverlapped(name) && !isWhole(name); });
+  return found == names.end() ? nullptr : &*found;
+}
+
 struct TPlace {
   TFoundText Found;
   size_t Text;  // of TSearch::Texts
@@ -55,13 +71,16 @@ struct TSearch {
                                                                  : TSpans();
       do {
         const auto [start, end] = match[0];
-        const bool isName = std::ranges::any_of(names, [&](const auto& name) { return start < name.second && name.first < end; });
-        const bool stays = text.Kind == TProjectText::Fixed || text.Kind == TProjectText::Variable || isName;
+        const auto* part = FindName(text, names, start, end);
+        const std::string name = part                                  ? text.Value.substr(part->first, part->second - part->first)
+                                 : text.Kind == TProjectText::Variable ? text.Value
+                                                                       : std::string();
+        const bool stays = text.Kind == TProjectText::Fixed || !name.empty();
         const bool isNext =
             !Places.empty() && Places.back().Found.ActionID == text.ActionID && Places.back().Found.Property == text.Property;
         const int number = isNext ? Places.back().Found.Number + 1 : 0;
         const std::string language = text.Kind == TProjectText::Script ? text.Language : std::string();
-        Places.push_back({{text.ActionID, text.Property, number, stays, text.Value, start, end, language}, Texts.size()});
+        Places.push_back({{text.ActionID, text.Property, number, stays, text.Value, start, end, language, name}, Texts.size()});
       } while (!text.Property.empty() && search.Search(text.Value, match, match[0].End, TRegex::NotEmpty));
       Texts.push_back(text);
     });

@@ -30,6 +30,7 @@ TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
     Show();
     return isNew;
   };
+  FSpace.OnRenameVariable = [this](const std::string& name) { return FVariables->BeginRenaming(name); };
   FSpace.Pages->OnShowVariables = [this] { FVariables->BeginNew(); };
 }
 

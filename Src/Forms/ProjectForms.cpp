@@ -171,6 +171,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
   TControl& name = Edit("edtName", "Name", "");
   name.Value = list->GetListName();
   name.Enabled = !Text::Same(list->GetListName(), "Default");  // it is found by its name
+  Note("lblOthers", "Other projects that include this one may run the list by its old name: change it there, too.");
   Heading("Parameters");
   TControl& parameters = Grid("gridParameters", "", {{"Name"}, {"Type", kTypes, false, true, false, kTypes[0]}, {"Default value"}, {}});
   parameters.Columns[kOldName].IsHidden = true;
@@ -216,6 +217,7 @@ void TListForm::AddNeeded() {
 }
 
 void TListForm::Rules(const TControl*) {
+  Find("lblOthers").Visible = Find("edtName").Text() != FList->GetListName();
   const TControl& before = Find("gridBefore");
   const int row = before.Selected.size() == 1 ? before.Selected[0] : -1;
   Find("btnValues").Enabled = row >= 0;

@@ -24,6 +24,8 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
   void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
                          bool ignoreCase) override;
   void RenameVariableReference(const TStrings& renames) override;
+  // The action lists of such a project file. None where only the run may know it: a variable is still empty, or the file isn't there yet.
+  std::vector<std::string> ListsOf(const std::string& projectFile);
 
   TFileName ProjectFile;
   std::string RunActionList;  // empty: the project's start list

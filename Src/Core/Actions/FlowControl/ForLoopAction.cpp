@@ -7,6 +7,8 @@
 namespace Brantex {
 namespace {
 
+constexpr const char* kEndless = "The step is 0, so that the loop would never end: ";
+
 TVariant AsNumber(int64_t value) { return value == int(value) ? TVariant(int(value)) : TVariant(value); }
 
 }  // namespace
@@ -21,18 +23,18 @@ void TMwForLoop::ReadRange() {
   FFrom = UseFromVariable ? ReadVariable(FromVariable) : FromValue;
   FStep = UseStepVariable ? ReadVariable(StepVariable) : StepValue;
   if (FStep == 0 && (UseStepVariable || (FFrom <= FTo && !MayEndWithoutStep())))
-    throw EIteratorException("The step is 0, so that the loop would never end: " + (UseStepVariable ? StepVariable : "stepvalue"));
+    throw EIteratorException(kEndless + (UseStepVariable ? StepVariable : "stepvalue"));
 }
 
-// By what leaves it, or by what changes its variable. A script may do both.
-bool TMwForLoop::MayEndWithoutStep() {
+// By what leaves it, or by what changes its variable. A script may do both. Without steps in it there is a single pass.
+bool TMwForLoop::MayEndWithoutStep() const {
   const auto mayEnd = [&](const PAction& action) {
     const TMwActionType type = action->GetActionType();
     return type == TMwActionType::atExitActionListAction || type == TMwActionType::atStopAction ||
            dynamic_cast<TExitLoopAction*>(action.get()) || action->ActionHasScript() ||
            (!GetMwVariable().empty() && SetsVariable(*action, GetMwVariable()));
   };
-  return ActionHasScript() || ActionHasCondition() || std::ranges::any_of(StepsBelow(*this), mayEnd);
+  return !GetFirstExecutableChildAction() || ActionHasScript() || ActionHasCondition() || std::ranges::any_of(StepsBelow(*this), mayEnd);
 }
 
 int64_t TMwForLoop::GetLoopValue() {
@@ -48,6 +50,8 @@ void TMwForLoop::SetLoopValue(int64_t value) {
 
 std::vector<std::string> TMwForLoop::GetDoubts() const {
   std::vector<std::string> doubts = TMwBaseIterator::GetDoubts();
+  const bool isRun = GetActionContext() != nullptr;  // which fails then
+  if (!isRun && !UseStepVariable && StepValue == 0 && !MayEndWithoutStep()) doubts.push_back(kEndless + std::string("stepvalue"));
   for (PAction outer = GetParent(); outer; outer = outer->GetParent()) {
     const auto loop = dynamic_cast<const TMwForLoop*>(outer.get());
     if (!loop || GetMwVariable().empty() || !Text::Same(loop->GetMwVariable(), GetMwVariable())) continue;

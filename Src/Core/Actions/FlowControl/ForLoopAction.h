@@ -26,7 +26,7 @@ class TMwForLoop : public TMwBaseIterator {
 
  private:
   void ReadRange();
-  bool MayEndWithoutStep();
+  bool MayEndWithoutStep() const;
   int64_t ReadVariable(const TVariableName& name);
   int64_t GetLoopValue();
   void SetLoopValue(int64_t value);

@@ -143,7 +143,7 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   const std::string get = "action.ftp.file.download connectionname=S filename=f downloaddir=out downloadfilename=f";
   WriteAll("out/f", "old");
   EXPECT_THAT(RunWith(get),
-              EndsWith("! File Download failed: f\n! File already exists: out/f\r\nallowoverwrite = true replaces it\nfailed"));
+              EndsWith("! File Download failed.\n! f: File already exists: out/f\r\nallowoverwrite = true replaces it\nfailed"));
   EXPECT_THAT(RunWith(get + " allowresume=true"), HasSubstr("has changed on the server"));
   EXPECT_EQ(ReadAll("out/f"), "old");
   WriteAll("out/f", "012");

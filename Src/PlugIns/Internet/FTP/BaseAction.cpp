@@ -53,11 +53,11 @@ void TFTPBaseAction::EndAtTimeLimit() {
   Terminate();
 }
 
-bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<void()>& request) {
+bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<void()>& request, const std::string& file) {
   try {
     return request(), true;
   } catch (const Exception& e) {
-    return FailWith(*this, {failure, e.Message()});
+    return FailWith(*this, {failure, file + (file.empty() ? "" : ": ") + e.Message()});
   }
 }
 

@@ -19,8 +19,8 @@ class TFTPBaseAction : public TConnectionUser {
   std::string DescriptionWith(const std::string& value) { return TFTPBaseAction::GetFormattedDescription() + " [ " + value + " ]"; }
   bool IsAborted();       // as IsEnding; says so once
   void EndAtTimeLimit();  // which has told it already
-  // Runs a request; its failure is logged behind a text of its own.
-  bool Attempt(const std::string& failure, const std::function<void()>& request);
+  // Runs a request; its failure is logged behind a text of its own, and the file behind that where the text doesn't name it.
+  bool Attempt(const std::string& failure, const std::function<void()>& request, const std::string& file = {});
 
  private:
   bool EnsureConnected(TFTPConnectObject& connection);

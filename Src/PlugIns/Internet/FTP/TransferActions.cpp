@@ -293,22 +293,24 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (UseFileName && std::ranges::find(parts, "..") != parts.end()) {
     return FailWith(*this, {"File Download failed.", "The name on the server leads out of the download directory: " + remote});
   }
-  return Attempt("File Download failed: " + remote,
-                 [&] {
-                   TFTPConnectObject::TDownload allowed{AllowOverwrite, AllowResume};
-                   const auto size = connection.Client().SizeOf(remote);
-                   if (AllowOverwrite && AllowResume && FileOps::Exists(target)) {
-                     allowed.Resume = connection.IsFirstPart(remote, target);
-                     LogInfo(allowed.Resume ? "(Both resume & overwrite are enabled. Incomplete local file will be resumed.)"
-                                            : "(Both resume & overwrite are enabled. Intact local file will be overwritten.)");
-                   }
-                   ForceDirectories(FileOps::FolderOf(target));
-                   const TChangedEntry changed(into, target);
-                   int64_t count = 0;
-                   Transfer(connection, Down, size.value_or(0),
-                            [&] { return count = connection.DownloadFile(remote, changed.Path(), allowed), true; });
-                   LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
-                 }) &&
+  return Attempt(
+             "File Download failed.",
+             [&] {
+               TFTPConnectObject::TDownload allowed{AllowOverwrite, AllowResume};
+               const auto size = connection.Client().SizeOf(remote);
+               if (AllowOverwrite && AllowResume && FileOps::Exists(target)) {
+                 allowed.Resume = connection.IsFirstPart(remote, target);
+                 LogInfo(allowed.Resume ? "(Both resume & overwrite are enabled. Incomplete local file will be resumed.)"
+                                        : "(Both resume & overwrite are enabled. Intact local file will be overwritten.)");
+               }
+               ForceDirectories(FileOps::FolderOf(target));
+               const TChangedEntry changed(into, target);
+               int64_t count = 0;
+               Transfer(connection, Down, size.value_or(0),
+                        [&] { return count = connection.DownloadFile(remote, changed.Path(), allowed), true; });
+               LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
+             },
+             remote) &&
          !IsAborted();
 }
 

@@ -35,6 +35,20 @@ constexpr const char* kPackage = R"(<mwactionpackage name="Greetings">
   </action>
 </mwactionpackage>)";
 
+constexpr const char* kSecrets = R"(<mwactionpackage name="Greetings">
+  <action ...>
+    <properties>
+      <property name="Token" type="string" encrypted="True"/>
+    </properties>
+  </action>
+  <options title="Greetings" category="Tools" guid="{5F0B6C52-7C3B-4B0E-9E55-6B0E2C0B2002}" optionslocation="USER">
+    <properties>
+      <property name="Server" type="string"/>
+      <property name="Password" type="string" encrypted="True"/>
+    </properties>
+  </options>
+</mwactionpackage>)";
+
 constexpr const char* kProject = R"(project
 begin
   target
@@ -54,12 +68,28 @@ begin
   end
 end)";
 
+constexpr const char* kBuiltBySdk = R"(<Project Sdk="Microsoft.NET.Sdk">
+  <PropertyGroup>
+    <TargetFramework>netstandard2.0</TargetFramework>
+    <LangVersion>latest</LangVersion>
+  </PropertyGroup>
+  <ItemGroup>
+    <Reference Include="{interfaces}"/>
+    <PackageReference Include="Microsoft.CSharp" Version="4.7.0"/>
+  </ItemGroup>
+</Project>)";
+
+constexpr const char* kOnSecrets =
+    R"(The class gets both in the clear, as context.Properties["Token"] and context.GetOptionsObject("Tools", "Greetings").Properties.Password, and the log shows **** in their place.
+"corvane encrypt Build.cvp5 action.greet.token" makes the line for a project. The editor sets options, for optionslocation="MACHINE" those of all users.)";
+
 constexpr const char* kRules =
     R"(A property whose type is string, integer, boolean, datetime or double is a string, int, bool, DateTime or double in the class; strings is one text of several lines.
-An assembly that is built anew counts from the next run on.
+An assembly that is built anew counts from the next run on. What lies beside it the class finds there: other assemblies, libraries written in C, and by AppContext.BaseDirectory its files.
 An exception fails the action, and the log says where it came from. What a class prints is in the log, too; what its programs print follows at its end.
-Parallel branches use classes at the same time, each action its own object. What is static, all classes of a run share.
-Relative paths begin in the current folder of the run; the settings of an action may hold expressions, which ExpandExpression replaces.
+Parallel branches use classes at the same time, each action its own object. What is static, all classes of a folder share in a run, but for a branch that has variables with makeenv of its own.
+Relative paths begin in the current folder of the run. Its variables with makeenv are in the environment of a class and of the programs that it starts.
+The settings of an action may hold expressions, which ExpandExpression replaces. While a project is only checked, variables that a step sets are still empty there.
 Another class is Examples/ActionPackages/Checksums.cs, and Tools.pkg beside it says what else a package may have.)";
 
 // The interfaces as their source has them: a comment stands above each of their members.
@@ -91,17 +121,26 @@ THelp HelpOnClasses() {
   const std::string interfaces = TPathUtils::GetAppPath() + "Corvane.CustomActions.dll", folder = GetActionPackageFolders().back();
   THelp help = {
       {THelpPart::Text,
-       "A .NET class can do the work of an action. It needs Mono: apt install mono-mcs. This one works as it stands, as Greet.cs:"},
+       "A .NET class can do the work of an action. It needs Mono: apt install mono-devel. mono-mcs alone does for classes without HTTP, zip, "
+       "databases, LINQ to XML and what the .NET SDK has built. This one works as it stands, as Greet.cs:"},
       {THelpPart::Sample, kClass},
       {THelpPart::Text, "A package makes an action of it, such as Greetings.pkg:"},
       {THelpPart::Sample, kPackage},
       {THelpPart::Text,
-       "Both go where packages lie, and so does what the assembly refers to. A project for netstandard2.0 may build it as well, "
-       "whose assembly needs mono-devel to run:"},
-      {THelpPart::Sample, "mcs -target:library -r:" + interfaces + " Greet.cs -out:Greeting.dll\nmkdir -p " + folder +
-                              "\ncp Greeting.dll Greetings.pkg " + folder + "\ncorvane check Greetings.pkg"},
+       "Both go where packages lie, and so does what the assembly refers to. A further -r:System.Net.Http.dll and the like names what a class "
+       "uses of Mono:"},
+      {THelpPart::Sample, "mcs -target:library -r:" + interfaces + " -r:Microsoft.CSharp.dll Greet.cs -out:Greeting.dll\nmkdir -p " +
+                              folder + "\ncp Greeting.dll Greetings.pkg " + folder + "\ncorvane check Greetings.pkg"},
       {THelpPart::Text, "A project uses it by its serialize-as, and \"corvane actions action.greet\" tells all about it:"},
       {THelpPart::Sample, kProject},
+      {THelpPart::Text,
+       "The .NET SDK builds a class as well, with all that it takes from NuGet. It needs this project, as Greeting.csproj beside Greet.cs:"},
+      {THelpPart::Sample, Text::Replace(kBuiltBySdk, "{interfaces}", interfaces)},
+      {THelpPart::Text, "Then the package says assembly=\"Greeting/Greeting\", which is Greeting.dll in a folder of its own beside it:"},
+      {THelpPart::Sample, "dotnet publish Greeting.csproj -r linux-x64 -o " + folder + "Greeting"},
+      {THelpPart::Text, "Secrets of an action are encrypted properties, and what all actions share are options of their package:"},
+      {THelpPart::Sample, kSecrets},
+      {THelpPart::Text, kOnSecrets},
       {THelpPart::Text, kRules}};
   AddInterfaces(help, ReadFile(TPathUtils::GetAppPath() + "CustomActions.cs"));
   return help;

@@ -24,6 +24,7 @@ class TMwUserOptionsObject : public TMwOptionsObject {
 
   const std::string& GetOptionTypeID() const { return FDefinition.ID; }
   const std::shared_ptr<TPropertyStore>& GetPropertyStore() const { return FPropertyStore; }  // what scripts see of the object
+  std::vector<std::string> Secrets() const;  // what its encrypted settings hold: who gives them away hides them in the log
   void LoadOptions(const TMwOptionsStore& reader) override;
 
  protected:

@@ -89,6 +89,14 @@ TEST_F(TCustomOptions, AreOpenToScripts) {
   }
 }
 
+TEST_F(TCustomOptions, SecretsOfScriptsStayOutOfTheLog) {
+  Object()->GetPropertyStore()->SetValue("Token", "s3cret");
+  Open(
+      "action.group description=a\n"
+      " action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo('with ' + GetOptionsObject('My Tool').Token)\"");
+  EXPECT_EQ(RunAgain(), "> a\nwith ****\nok");
+}
+
 TEST_F(TCustomOptions, OfScriptingHoldForEveryRun) {
   RegisterGeneralOptions();
   Open("variable name=Count defaultvalue=4\naction.group description=a");

@@ -96,6 +96,7 @@ TCommandLine::TArgumentRef TCommandLine::AddArgumentFromScript(std::string_view 
 }
 
 TCommandLine::TArgumentRef TCommandLine::AddPasswordArgument(std::string_view name, std::string_view value, TQuoted quoted) {
+  if (OnPassword) OnPassword(std::string(value));
   return FArguments.emplace_back(Make(name, value, quoted, true));
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -51,6 +52,7 @@ class TCommandLine : public TObject {
 
   std::string DefaultValueSeparator = " ";  // NameSep and Sep of the arguments that are added from now on
   std::string DefaultArgumentSeparator = " ";
+  std::function<void(const std::string& password)> OnPassword;  // told of each one that is added
 
   std::string GetAsString() const { return Join(&TArgument::GetAsString); }
   std::string GetAsLogString() const { return Join(&TArgument::GetAsLogString); }

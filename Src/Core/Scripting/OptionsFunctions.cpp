@@ -1,5 +1,6 @@
 #include "Core/Scripting/OptionsFunctions.h"
 
+#include "Core/Actions/Base.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
 #include "Core/Packages/LoaderService.h"
@@ -11,12 +12,18 @@ namespace {
 class TOptionsAPIGlobalWrapper : public TObject {
  public:
   CORVANE_CLASS(TOptionsAPIGlobalWrapper)
+  explicit TOptionsAPIGlobalWrapper(PAction action) : FAction(std::move(action)) {}
   TVariant GetOptionsObject(const std::string& name) {
     CorePackageLoaderService().LoadWaiting();  // a part of a name may mean any settings
     POptionsObject options = OptionsService().FindScriptOptions(name);
-    if (auto custom = std::dynamic_pointer_cast<TMwUserOptionsObject>(options)) return custom->GetPropertyStore();
-    return options ? TVariant(options) : TVariant::Null();
+    const auto custom = std::dynamic_pointer_cast<TMwUserOptionsObject>(options);
+    if (!custom) return options ? TVariant(options) : TVariant::Null();
+    for (const std::string& secret : FAction ? custom->Secrets() : std::vector<std::string>()) FAction->HideSecret(secret);
+    return custom->GetPropertyStore();
   }
+
+ private:
+  const PAction FAction;  // may be null
 };
 
 // clang-format off
@@ -32,7 +39,7 @@ const TClass& TOptionsAPIGlobalWrapper::Class() {
 
 void RegisterOptionsFunctions() {
   CoreScriptingService().RegisterGlobalWrapper(
-      [](const TScriptContext&) -> std::shared_ptr<TObject> { return New<TOptionsAPIGlobalWrapper>(); });
+      [](const TScriptContext& context) -> std::shared_ptr<TObject> { return New<TOptionsAPIGlobalWrapper>(context.Action); });
 }
 
 }  // namespace Brantex

@@ -19,6 +19,10 @@ static int CheckPackage(const std::string& file) {
       problems = package.Warnings;
       package.Validate(problems);
       for (const auto& action : package.Actions) {
+        std::string id;
+        if (TSerializationRegistry::FindClass(action->SerializeAs, id) && !Text::Same(id, action->ActionID))
+          problems.push_back(action->ActionName + ": another type of action is stored as " + action->SerializeAs +
+                             " already; serialize-as needs a name of its own");
         if (action->ActionImplType != TMwUserActionImplType::atDotNet) continue;
         const std::string fault = FaultInClass(*action, TPathUtils::GetParentDir(std::filesystem::absolute(file).string()));
         if (!fault.empty()) problems.push_back(action->ActionName + ": " + fault);

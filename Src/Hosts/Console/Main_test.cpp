@@ -1136,6 +1136,9 @@ TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
   EXPECT_THAT(Output, HasSubstr("team.pkg: Login: OnExecute script error at line 1"));
   write("return Context.Properties.Token == 'top secret';");
   EXPECT_EQ(Call("check \"" + package + "\""), rcOK) << Output;
+  WriteAll(Settings.Folder / "other.pkg", Text::Replace(ReadAll(package), "action.login", "action.delay"));
+  EXPECT_EQ(Call("check other.pkg"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("another type of action is stored as action.delay already"));
   WriteAll(package, Text::Replace(ReadAll(package), "</mwaction",
                                   "<propertyset typename=\"Host\" id=\"{H}\"><properties><property name=\"Port\" "
                                   "type=\"integer\"/></properties></propertyset></mwaction"));

@@ -415,6 +415,8 @@ bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionCont
   auto environment = New<TCustomEnvironmentBlock>();
   work.ChangeEnvironment(context, environment);
   auto commandLine = New<TCommandLine>();
+  commandLine->OnPassword = [this](const std::string& password) { KeepSecret(password); };
+  TFinally done([&] { commandLine->OnPassword = nullptr; });  // a script may still hold it
   if (!work.GetCommandLine(context, commandLine)) return false;
   const bool isName = program.find_first_of("/\\") == program.npos;  // which is looked up in PATH
   if (!isName && !TPathUtils::FileExists(program))

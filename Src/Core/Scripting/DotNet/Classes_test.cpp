@@ -169,7 +169,7 @@ TEST_F(TDotNetClassesTest, EveryKindOfActionHasItsClass) {
         }
         public void OnStdOut(ICustomActionExecuteContext context, string text) {
           if ((string)context.Properties["Name"] == "bad") throw new Exception("bad");
-          context.SendLogMessage("out " + text.Trim().Replace("\r\n", "|"));
+          context.SendLogMessage("out " + text.Trim().Replace(Environment.NewLine, "|"));
         }
         public void OnStdErr(ICustomActionExecuteContext context, string text) { context.SendLogMessage("err " + text); }
         public bool OnInterpretResult(ICustomActionExecuteContext context, int code) { return code == 3; }

@@ -88,7 +88,7 @@ namespace Corvane.Host {
       if (path != null) return LoadFile(path);
       try {
         return Assembly.Load(isFullName ? name : file);
-      } catch (FileNotFoundException) {
+      } catch (Exception e) when (e is FileNotFoundException || e is FileLoadException) {  // the latter where it has a folder
         throw new LoadFailure("Failed to load Assembly " + name + ": there is no " + file + ".dll in " + string.Join(", nor in ", folders) +
                               OtherVersions(folders.Last(), file));
       }

@@ -107,7 +107,7 @@ namespace Corvane.Host {
       switch (type) {
         case 'T': return true;
         case 'F': return false;
-        case 'S': return ReadText();
+        case 'S': return Scripts.AreAtWork ? ReadText() : ReadText().Replace("\r\n", "\n");  // as Environment.NewLine has it
         case 'I': return reader.ReadInt32();
         case 'L': return reader.ReadInt64();
         case 'D': return reader.ReadDouble();

@@ -121,7 +121,7 @@ namespace Corvane.CustomActions {
     bool ExecuteScriptEvent(string name);
     /// <summary>The events, with their parameters: GetScriptEvents().ActionEventsByName("OnDone").ParameterValues["File"] = name.</summary>
     dynamic GetScriptEvents();
-    /// <summary>Settings of the machine or the user, by their category and title; null when there are none.</summary>
+    /// <summary>The options of a package, by their category and title, such as GetOptionsObject("Tools", "Greetings").Properties.Server; null when there are none.</summary>
     dynamic GetOptionsObject(string category, string title);
     /// <summary>The text as the project's file holds its secrets.</summary>
     string EncryptString(string text);
@@ -137,7 +137,7 @@ namespace Corvane.CustomActions {
   public interface ICustomActionValidateContext : ICustomActionContext {
     /// <summary>Says what is wrong with a setting.</summary>
     void AddError(string property, string message);
-    /// <summary>The same of the settings that the package brings for the machine or the user.</summary>
+    /// <summary>The same of the options of the package.</summary>
     void SendOptionsValidationError(string message);
   }
 
@@ -148,7 +148,7 @@ namespace Corvane.CustomActions {
     [IndexerName("Value")]
     object this[string name] { get; set; }
     int Count { get; }
-    /// <summary>Name, Value, DefaultValue and more of the one with this number; the first is 0.</summary>
+    /// <summary>Name, Value, Description and more of the one with this number; the first is 0.</summary>
     dynamic Item(int index);
   }
 
@@ -169,9 +169,9 @@ namespace Corvane.CustomActions {
   public interface ICommandLineBuilder {
     /// <summary>Adds one argument, whatever it holds.</summary>
     void AddArgument(string argument);
-    /// <summary>Adds a name and its value, which is one argument, unless it isn't quoted: AddArgument("-o", path).</summary>
+    /// <summary>Adds two, a name and its value: AddArgument("-o", path). With Quoted.None the value may be several.</summary>
     void AddArgument(string name, string value, Quoted quoted = Quoted.AutoDouble);
-    /// <summary>The same; the log shows **** in the place of the value.</summary>
+    /// <summary>The same for a value that the log never shows. --token=VALUE is one argument: AddArgument("--token=" + value).</summary>
     void AddPasswordArgument(string name, string value, Quoted quoted = Quoted.AutoDouble);
     /// <summary>All arguments as one text. Setting it replaces them.</summary>
     string CommandLine { get; set; }

@@ -329,11 +329,14 @@ void THost::Watch(std::promise<void>& started, TFileHandle orders) {
 }
 
 void THost::ReadOutput() {
-  constexpr size_t kEnough = 1 << 20;
+  constexpr size_t kEnough = 16 << 20;
   char part[65536];  // a pipe holds no more
   std::lock_guard lock(FLock);
   if (const ssize_t size = read(FOutput.Get(), part, sizeof part); size > 0) FSaid.append(part, size_t(size));
-  if (FSaid.size() > kEnough) FSaid.erase(0, FSaid.size() - kEnough);
+  if (FSaid.size() <= kEnough) return;
+  const size_t cut = std::min(FSaid.find('\n', kEnough / 2), FSaid.size() - 1) + 1;  // much at once, and whole lines
+  FSaid.erase(0, cut);
+  FCut += cut;
 }
 
 // Which of several classes that work at the same time has started a program nobody knows: the first one that ends has its lines.
@@ -343,7 +346,9 @@ void THost::LogOutput(const TCall& call) {
   std::unique_lock lock(FLock);
   if (FSaid.empty() || HasEnded()) return;  // of a crash only the reason is told
   const std::string said = std::exchange(FSaid, {});
+  const size_t cut = std::exchange(FCut, 0);
   lock.unlock();
+  if (cut > 0) call.LogOutput("The first " + std::to_string(cut >> 10) + " KB of what programs have printed here are left out:\n");
   call.LogOutput(said);
 }
 

@@ -408,7 +408,7 @@ TEST_F(TCopyProgramsTest, XcopySaysWhatItLeavesOut) {
   WriteAll("blog/a.log", "a");
   WriteAll("texts", "log\n");
   const std::string copy = "tmwxcopyaction source=blog destination=out verify=true excludefiles=";
-  EXPECT_THAT(Log(copy + std::string(Folder / "texts")), EndsWith("1 File(s) copied\nok"));
+  EXPECT_THAT(Log(copy + "./texts"), EndsWith("1 File(s) copied\nok"));
   EXPECT_EQ(Tree("out"), "page=p");
   EXPECT_THAT(Log(copy + std::string(Folder / "text.lst")), HasSubstr("/text.lst with excluded texts\n"));
   EXPECT_THAT(Log(copy + "texts"), AllOf(HasSubstr("? texts is only a text here."), EndsWith("2 File(s) copied\nok")));

@@ -73,8 +73,8 @@ std::string TMwXCopyAction::FindList(const std::string& text) {
   const std::string top = FileOps::IsFolder(source) ? FileOps::AsFolder(source) : FileOps::FolderOf(source);
   if (TPathUtils::ExpandRelativePath(text).starts_with(top)) return {};
   if (FileOps::IsFile(text)) {
-    if (TPathUtils::IsPathRooted(text)) return text;
-    LogWarning(text + " is only a text here. If its lines are to be excluded, write its whole path");
+    if (text.find('/') != text.npos) return text;
+    LogWarning(text + " is only a text here. If its lines are to be excluded, write ./" + text);
   } else if (const std::string folder = FileOps::FolderOf(text); folder.size() > 1 && TPathUtils::IsPathRooted(text)) {
     // "/bin/debug" is a text, /srv/lists/old.txt hardly is.
     if (FileOps::IsFolder(folder) && std::filesystem::path(text).has_extension())
@@ -148,7 +148,7 @@ end)")
       .Published<&T::Source>("Source").Help("What to copy, perhaps with wildcards")
       .Published<&T::Destination>("Destination").Help("Where to")
       .Published<&T::ExcludeFiles>("ExcludeFiles")
-          .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also be the whole path of a file with such texts")
+          .Help("Texts, one in each line; what has one of them in its path below the source is passed over. A line may also be the path of a file with such texts, as in ./old.txt")
       .Published<&T::XCopyMode>("XCopyMode")
           .Help("What it does")
       .Published<&T::XCopyLogMode>("XCopyLogMode")
@@ -171,7 +171,7 @@ end)")
       .Published<&T::IgnoreErrors>("IgnoreErrors")
           .Help("Whether it goes on behind a file that can't be copied. The action then succeeds all the same, and a warning says how many are missing")
       .Published<&T::GetChangedAfterDate, &T::SetChangedAfterDate>("ChangedAfterDate").StoredIf<&T::HasChangedAfterDate>()
-          .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter").Needs("copyfileschnagedafter")
+          .Help("The day, such as 2026-01-31: its time doesn't count; needs copyfileschnagedafter. Without one it is the day of the run").Needs("copyfileschnagedafter")
       .Published<&T::CopyOwnershipAndACL>("CopyOwnershipAndACL").Help("Whether the copies keep their owner; the rights are always kept")
       .Published<&T::CopyFileAuditSettings>("CopyFileAuditSettings").Help("The same as copyownershipandacl")
       .Published<&T::CopyEncryptedIfNotSupportedInDest>("CopyEncryptedIfNotSupportedInDest").Help("Has no effect here").NoEffect()

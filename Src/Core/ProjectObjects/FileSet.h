@@ -29,7 +29,7 @@ class IMwFileSet : public IProjectObject {
   // the folder without wildcards: that one is meant with all that is hidden in it. Empty when there is nothing.
   virtual std::string FindLeftOut(const std::string& folder) const { return {}; }
   // Somebody is to take the files elsewhere, see TTakenFileSet. From then on who deletes them leaves what nobody has taken, until the set is defined anew.
-  // From any thread.
+  // He tells it while others hold the set.
   virtual void BeginTaking() {}
   // The file has been taken, or passed over since `there` has its name. Whether that is the same only who deletes needs to know: it may take to read both.
   virtual void NoteTaken(const std::string& file, const std::string& there) {}

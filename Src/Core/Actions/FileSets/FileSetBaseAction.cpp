@@ -74,11 +74,6 @@ std::string TTakenFileSet::GetBaseDirectory() const {
   return FFileSet->GetExpandedBaseDirectory();
 }
 
-void TTakenFileSet::Note(const std::string& file, const std::string& there) const {
-  const TAcquiredObject<IMwFileSet> held(FFileSet);
-  if (held) FFileSet->NoteTaken(file, there);
-}
-
 void BeginTaking(TMwAction& unbegun) {
   std::vector<PAction> steps = StepsBelow(unbegun);
   steps.push_back(std::static_pointer_cast<TMwAction>(unbegun.shared_from_this()));

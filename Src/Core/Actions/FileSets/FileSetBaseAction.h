@@ -28,11 +28,12 @@ class TTakenFileSet {
   explicit operator bool() const { return FFileSet != nullptr; }  // whether there is such a set
   std::vector<std::string> GetFiles() const;
   std::string GetBaseDirectory() const;
-  void HasArrived(const std::string& file) const { Note(file, {}); }  // nothing without a set
-  void WasSkipped(const std::string& file, const std::string& there) const { Note(file, there); }
+  void HasArrived(const std::string& file) const { WasSkipped(file, {}); }
+  void WasSkipped(const std::string& file, const std::string& there) const {  // for one there that has its name
+    if (FFileSet) FFileSet->NoteTaken(file, there);
+  }
 
  private:
-  void Note(const std::string& file, const std::string& there) const;
   std::shared_ptr<IMwFileSet> FFileSet;
 };
 void BeginTaking(TMwAction& unbegun);  // of all sets that it and the actions below it were to take, had nothing failed

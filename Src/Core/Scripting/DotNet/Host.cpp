@@ -95,7 +95,7 @@ class THost::TChannel {
         const int ready = poll(files, std::size(files), left);
         if (files[0].revents) return true;
         if (ready == 0) return false;
-        if (files[2].revents) FHost.LogOutput(FCall);
+        if (files[2].revents) FHost.LogOutput(FCall, false);
         if (files[1].revents) {
           FIsStopped = true;
           Extend(FCall.Patience);
@@ -340,12 +340,16 @@ void THost::ReadOutput() {
 }
 
 // Which of several classes that work at the same time has started a program nobody knows: the first one that ends has its lines.
-void THost::LogOutput(const TCall& call) {
+void THost::LogOutput(const TCall& call, bool isAlive) {
   if (!call.LogOutput) return;
   ReadOutput();
   std::unique_lock lock(FLock);
   if (FSaid.empty() || HasEnded()) return;  // of a crash only the reason is told
-  const std::string said = std::exchange(FSaid, {});
+  std::string said = std::exchange(FSaid, {});
+  if (const size_t crash = isAlive || !FProgram.CrashIn ? said.npos : FProgram.CrashIn(said); crash != said.npos) {
+    FSaid = said.substr(crash);
+    said.resize(crash);
+  }
   const size_t cut = std::exchange(FCut, 0);
   lock.unlock();
   if (cut > 0) call.LogOutput("The first " + std::to_string(cut >> 10) + " KB of what programs have printed here are left out:\n");

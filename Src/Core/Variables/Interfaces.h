@@ -61,6 +61,7 @@ class IVariable {
   void SetAsVariant(const TVariant& value, TOrigin origin = TOrigin::Expression) { SetValue({value, origin}); }
   virtual TVariableValue GetValue() = 0;  // for another variable
   virtual void SetValue(TVariableValue value) = 0;
+  virtual int GetChanges() = 0;   // how often the value was set, also to the same one
   virtual bool GetMakeEnv() = 0;  // programs find the value in their environment
   virtual void SetMakeEnv(bool value) = 0;
   virtual bool GetIsMacro() = 0;

@@ -67,6 +67,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetAsString(const std::string& value, TOrigin origin = TOrigin::Expression) override;
   TVariableValue GetValue() override;
   void SetValue(TVariableValue value) override;
+  int GetChanges() override { return FChanges; }
   std::string GetWritten() override;
   std::optional<TExpandedText> GetHeldText() override;
   TOrigin GetOrigin() override { return IsOfEnvironment() ? TOrigin::Outside : GetHeld().Origin; }
@@ -110,7 +111,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant Convert(TVariant value);  // to the variable's type
   // One change of the value. The one before goes when the lock is free: where an object ends, a script may run that uses the variable.
   struct TChange {
-    explicit TChange(TCustomVariable& variable) : Lock(variable.FWriteLock) {}
+    explicit TChange(TCustomVariable& variable) : Lock(variable.FWriteLock) { ++variable.FChanges; }
     TVariableValue Before;
     const std::lock_guard<std::mutex> Lock;
   };
@@ -134,6 +135,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
   std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
   std::atomic<TEnvironmentState> FEnvironmentState = TEnvironmentState::Given;
+  std::atomic<int> FChanges = 0;
   std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false;
 };
 
@@ -201,6 +203,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   std::string GetAsString() override { return FVariable->GetAsString(); }
   TVariableValue GetValue() override { return FVariable->GetValue(); }
   void SetValue(TVariableValue value) override { FVariable->SetValue(std::move(value)); }
+  int GetChanges() override { return FVariable->GetChanges(); }
   void SetAsString(const std::string& value, TOrigin origin) override { FVariable->SetAsString(value, origin); }
   std::string GetWritten() override { return FVariable->GetWritten(); }
   std::optional<TExpandedText> GetHeldText() override { return FVariable->GetHeldText(); }

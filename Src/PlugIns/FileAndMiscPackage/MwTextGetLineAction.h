@@ -36,7 +36,7 @@ class TMwTextGetLineAction : public TMwAction {
 
  private:
   bool ReadList(std::string& text);
-  bool HasOwnItem();
+  bool HasOwnItem();  // and nobody has set the variable since
   void Keep(const std::string& item);
   bool FindNothing(const std::string& why);
   std::string Separator() const;
@@ -44,8 +44,8 @@ class TMwTextGetLineAction : public TMwAction {
   std::string FCustomLineSepChar = ",";
   std::string FLongSeparator;  // what was written for it, when that is more than a sign
   std::optional<bool> FExpandVars;
-  std::optional<std::string> FItem;  // of the last pass
-  TVariant FBefore;                  // what the variable had before that
+  std::optional<int> FChanges;  // of the variable, as the last pass has left it
+  TVariant FBefore;             // what it had before that
 };
 
 }  // namespace Brantex

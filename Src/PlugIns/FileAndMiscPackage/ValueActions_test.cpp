@@ -155,6 +155,13 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
                "  action.variable.append variablename=X newvalue=%Y%;\n"),
         sent);
   }
+  // Another step has put the same there as the pass before.
+  EXPECT_EQ(
+      Result("variable name=L\nvariable name=Y\ntmwlistiterator mwvariable=L listofitems=\"a,b,\\nb,,\"\n"
+             "  tmwtextgetlineaction outvariable=Y sourcetext=%L% lineseptype=tlsCustom\n"
+             "  tmwtextgetlineaction outvariable=Y sourcetext=%L% ignorefailure=true lineseptype=tlsCustom linetoget=tlIndex lineindex=1\n"
+             "  action.variable.append variablename=X newvalue=%Y%;\n"),
+      "b;b;");
   EXPECT_THAT(Result(get + "usefile=true filename=none"), HasSubstr("! Unable to load [none]. Error that occurred ["));
 }
 

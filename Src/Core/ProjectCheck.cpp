@@ -431,7 +431,8 @@ class TProjectCheck::TChecker {
       for (const auto& [fault, at] : LostAssignments(*action, script)) Add(action, {}, fault), FProblems.back().Place = at;
     }
     CheckFilesOf(action, script);
-    if (const auto [name, fault] = AssignmentInCondition(script); IsVariable(*action, name)) Warn("assignment", action, {}, fault);
+    if (const auto [name, fault, hasAnswer] = AssignmentInCondition(script); IsVariable(*action, name))
+      hasAnswer ? Add(action, {}, fault) : Warn("assignment", action, {}, fault);
   }
 
   // As in CheckPaths: from another folder the condition finds no file, and its action is skipped.

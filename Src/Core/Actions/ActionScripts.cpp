@@ -27,12 +27,15 @@ TScriptReading ReadSharedFunctions(const std::string& language, const std::strin
 }
 
 TAssignment AssignmentInCondition(const TBuildScript& condition) {
-  static const TRegularExpression assignment(R"(^\s*([A-Za-z_]\w*)\s*=(?![=>])[^;\n]*;?\s*$)", {});
+  static const TRegularExpression assignment(
+      R"re(^\s*([A-Za-z_]\w*)\s*=(?![=>])\s*((?:-?[\d.]+|"[^"]*"|'[^']*'|true|false)(?=[\s;]*$))?[^;\n]*;?\s*$)re",
+      {RegExOption::IgnoreCase});
   if (Text::Same(condition.GetScriptLanguage(), "VBScript")) return {};
   const TMatch match = assignment.Match(condition.GetScript());
   const std::string name = match.Success() ? match.GroupValue(1) : std::string();
   if (name.empty() || (name == "Result" && Text::Same(condition.GetScriptLanguage(), "Python"))) return {};  // its answer
-  return {name, "The condition \"" + name + " =\" gives the variable a value. To compare it, write " + name + " =="};
+  return {name, "The condition \"" + name + " =\" gives the variable a value. To compare it, write " + name + " ==",
+          !match.GroupValue(2).empty()};
 }
 
 namespace {

@@ -62,6 +62,7 @@ TScriptReading ReadSharedFunctions(const std::string& language, const std::strin
 // What is wrong with a condition that is a single "NAME =", which gives the variable a value in this language; else empty.
 struct TAssignment {
   std::string Name, Fault;
+  bool HasAnswer = false;  // the same one always: N = 3
 };
 TAssignment AssignmentInCondition(const TBuildScript& condition);
 

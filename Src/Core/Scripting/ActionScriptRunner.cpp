@@ -41,6 +41,8 @@ class TActionScriptRunner : public IActionScripts {
     if (Text::Same(script.GetScriptLanguage(), "VBScript")) {
       for (const TScriptFault& fault : LostAssignments(action, script)) throw Exception(fault.Text);
     }
+    if (const auto [name, fault, hasAnswer] = AssignmentInCondition(script); hasAnswer && action.IsVariableDefined(name))
+      throw Exception(fault);
     return TBorrowedEngine(action, script.GetScriptLanguage(), stop)
         ->EvaluateScript(script.GetName(), script.GetScript(), SharedBy(action, script.GetScriptLanguage()));
   }

@@ -389,6 +389,11 @@ TEST_F(TScriptsTest, SteerTheirAction) {
       {"Condition", "Python", "# enough\n\n  CVVariables.Count > 9", "Action Skipped because Condition evaluated to False\nok"},
       {"Condition", "Python", "n = int(CVVariables.Count)\nResult = n > 9", "Action Skipped because Condition evaluated to False\nok"},
       {"Condition", "Python", "(CVVariables.Count\n > 9)  # a comment\n# more", "Action Skipped because Condition evaluated to False\nok"},
+      {"Condition", "Python", "Count = 3",
+       "! Error In Execute Condition (Python) a : The condition \"Count =\" gives the variable a value. To compare it, write Count ==\nfailed"},
+      {"Condition", "JavaScript", "Count = 3;",
+       "! Error In Execute Condition (JavaScript) a : The condition \"Count =\" gives the variable a value. To compare it, write Count ==\nfailed"},
+      {"Condition", "Python", "Count = 3 > 2", "Condition evaluated to True\nok"},  // its answer is right
       {"Condition", "VBScript", "Condition = (Count > 9)",
        "! Error In Execute Condition (VBScript) a : The condition \"Condition =\" compares with a variable that isn't there, and means the reverse: leave "
        "\"Condition =\" out\nfailed"},

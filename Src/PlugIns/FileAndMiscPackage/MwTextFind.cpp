@@ -43,6 +43,8 @@ struct TMwTextFindAction::TRun {
   std::optional<std::string> ForAll;  // that text, as the first one got it
   off_t Position = 0;                 // of the searched piece
   int Percent = -1;                   // reported last
+  int LoggedLines = 0;
+  std::string LastLine;  // of these
 
   std::string TargetName;
   std::optional<TChangedEntry> Target;           // the file that gets the new text
@@ -484,7 +486,9 @@ size_t TMwTextFindAction::ReplaceMatches(TRun& run, TMatch& match, size_t from, 
       std::string replacement = GetReplacementString(run, match);
       if (run.HasScripts) OnFoundText(run, match, replacement);
       if (run.HasScripts && MatchRegExpr) OnMatchGroup(run, match);
-      if (ReplacementMode != trNone) {
+      if (ReplacementMode == trNone) {
+        LogLine(run, match);
+      } else {
         if (copied == from) ReserveText(replaced, (input.size() - from) / 8 * 9);
         replaced.append(input, copied, match.ByteStart() - copied).append(replacement);
       }
@@ -586,6 +590,23 @@ void TMwTextFindAction::OnMatchGroup(const TRun& run, const TMatch& match) {
         RunScript(*this, "OnMatchGroup", {{"Text", match.GroupValue(i)}, {"MatchIndex", run.MatchCount}, {"GroupIndex", int(i)}});
     if (!ran) throw EFindReplaceException("OnMatchGroup failed.");
   }
+}
+
+// Who doesn't replace yet sees what would change. Of a configuration with passwords only their names.
+void TMwTextFindAction::LogLine(TRun& run, const TMatch& match) {
+  constexpr int kMostLines = 20;
+  constexpr size_t kMostBefore = 100, kLongest = 300;  // bytes
+  if (run.LoggedLines > kMostLines) return;
+  const std::string_view text = match.Input();
+  size_t start = match.ByteStart();
+  while (start > 0 && match.ByteStart() - start < kMostBefore && text[start - 1] != '\n') --start;
+  start = CharacterAt(text, start);
+  const size_t end = std::min(text.find_first_of("\r\n", match.ByteStart()), CharacterAt(text, std::min(start + kLongest, text.size())));
+  std::string line(text.substr(start, end - start));
+  if (Text::IsBlank(line) || line == run.LastLine) return;
+  run.LastLine = line;
+  static const TRegularExpression secret(R"re(((?:pass|pwd|secret|token|key)[\w-]*["']?\s*[:=]).*)re", {RegExOption::IgnoreCase});
+  LogInfo(++run.LoggedLines > kMostLines ? "..." : secret.Replace(line, "$1 ****"));
 }
 
 void TMwTextFindAction::SendMatchCount(int matchCount) {

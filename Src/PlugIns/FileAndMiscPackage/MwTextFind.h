@@ -87,6 +87,7 @@ class TMwTextFindAction : public TMwAction {
   std::string ReferencesIn(const TRun& run, const TExpandedText& text) const;
   void OnFoundText(const TRun& run, const TMatch& match, std::string& replacement);
   void OnMatchGroup(const TRun& run, const TMatch& match);
+  void LogLine(TRun& run, const TMatch& match);
   void SendMatchCount(int matchCount);
   void CheckActionResult(int matchCount);
   void FailIfTerminated();

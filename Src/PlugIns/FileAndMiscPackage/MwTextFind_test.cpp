@@ -329,6 +329,18 @@ TEST_F(TMwTextFindTest, ScriptsSeeEachMatchAndChangeWhatReplacesIt) {
   EXPECT_EQ(ReadAll("a"), "ür1 r2");
 }
 
+TEST_F(TMwTextFindTest, WhoOnlyLooksSeesTheLinesThatWouldChange) {
+  WriteAll("a", "first\nserver old.example old.example\r\nftp_password = old.example\nold.example");
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=old.example"),
+              HasSubstr("\nserver old.example old.example\nftp_password = ****\nold.example\nFound 4 matches.\n"));
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=old.example replacementmode=trOriginalFile"),
+              testing::Not(HasSubstr("server")));
+  std::string lines;
+  for (int i = 0; i < 1000; ++i) lines += "line " + std::to_string(i) + "\n";
+  WriteAll("a", lines);
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=line"), HasSubstr("\nline 19\n...\nFound 1000 matches.\n"));
+}
+
 TEST_F(TMwTextFindTest, PasswordsInTheSearchedTextAreNotLogged) {
   WriteAll("a", "se.cret");
   EXPECT_THAT(Run("variable name=P variabletype=btPassword defaultvalue=se.cret\ntmwtextfindaction sourcepath=a searchstring=%P%"),

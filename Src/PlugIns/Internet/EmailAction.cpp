@@ -186,7 +186,7 @@ bool TEmailAction::ReadServer() {
     return Fail(step, e);
   }
   if (!Expand("Password", GetPassword(), FServer.Password, MayBeEmpty)) return FailWith(*this, {"Unable to Set Password"});
-  FServer.Port = GetPort();
+  FServer.Port = PortOf(FServer.Host, GetPort());
   FServer.Login = GetAuthenticate();
   // Either setting switches the encryption on. On port 465 no server begins in clear, whatever the setting.
   FServer.Tls = GetUseSSL() && GetUseTLS() == utNoTLSSupport ? TMailTls::WhenOffered : TMailTls(GetUseTLS());
@@ -283,9 +283,9 @@ bool TEmailAction::LogInToPop() {
   TMailServer server = FServer;
   try {
     if (!POPHost.empty()) server.Host = CheckedHost(Expand(POPHost));
-    server.Port = POPPort;
+    server.Port = PortOf(server.Host, POPPort);
     const bool isRequired = GetUseTLS() == utUseRequireTLS || GetUseTLS() == utUseImplicitTLS;
-    server.Tls = POPPort == 995 ? TMailTls::FromTheStart : isRequired ? TMailTls::Required : TMailTls::WhenOffered;
+    server.Tls = server.Port == 995 ? TMailTls::FromTheStart : isRequired ? TMailTls::Required : TMailTls::WhenOffered;
     server.Login = true;
     server.Timeout = 10000;
     LogTrafficOf(server);
@@ -675,6 +675,7 @@ end)")
       .Section("Server")
       .Published<&T::UseGlobalOptions>("UseGlobalOptions").Help("Take the server from the machine's options")
       .Published<&T::GetOrStore<&T::GetHost, &T::FHost>, &T::SetHost>("Host")
+          .Help("Name or address of the server. A port behind it, as in mail.example.com:587, comes before the other one")
       .Published<&T::GetOrStore<&T::GetPort, &T::FPort>, &T::SetPort>("Port").Default(25)
       .Published<&T::GetOrStore<&T::GetUserId, &T::FUserId>, &T::SetUserId>("UserId").Caption("UserID")
       .Published<&T::GetPassword, &T::SetPassword>("Password").NotStored()

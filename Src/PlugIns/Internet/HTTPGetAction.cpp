@@ -195,8 +195,9 @@ bool TMwInetHTTPGetAction::ReadProxy(THttpCall& call) {
   if (!Expand("Proxy Server", ProxyServer, server)) return false;
   LogInfo("Using Proxy Server : " + server);
   while (server.ends_with('/')) server.pop_back();
+  const int port = PortOf(server, ProxyPort);
   const bool isBareIPv6 = std::count(server.begin(), server.end(), ':') > 1 && server.find_first_of("[/") == server.npos;
-  proxy.Url = (isBareIPv6 ? "[" + server + "]" : server) + ":" + std::to_string(ProxyPort);
+  proxy.Url = (isBareIPv6 ? "[" + server + "]" : server) + ":" + std::to_string(port);
   call.Proxy = proxy;
   return true;
 }

@@ -39,6 +39,7 @@ bool TMwNNTPAction::Execute() {
     return false;
   }
   server = CheckedHost(server);
+  const int port = PortOf(server, int(Port));
   userName = Text::Trim(userName);
   content.Charset = Text::Lower(content.Charset);
   (HTMLMessage ? content.Html : content.Text) = body;
@@ -55,7 +56,7 @@ bool TMwNNTPAction::Execute() {
   } catch (const std::exception& e) {
     return FailWith(*this, {"Unable to Attach Files", e.what()});
   }
-  return Post(server, userName, password, article);
+  return Post(server, port, userName, password, article);
 }
 
 bool TMwNNTPAction::ReadAttachments(TMessageContent& content) {
@@ -69,13 +70,14 @@ bool TMwNNTPAction::ReadAttachments(TMessageContent& content) {
   return true;
 }
 
-bool TMwNNTPAction::Post(const std::string& server, const std::string& userName, const std::string& password, const std::string& article) {
-  const std::string label = server + ":" + std::to_string(Port);
+bool TMwNNTPAction::Post(const std::string& server, int port, const std::string& userName, const std::string& password,
+                         const std::string& article) {
+  const std::string label = server + ":" + std::to_string(port);
   const auto log = [&](const std::string& line) { LogInfo(label + " : " + (line.find("pass") == line.npos ? line : "pass xxx")); };
   TUploadProgress progress(*this);
   try {
     const int timeout = int(std::clamp<int64_t>(int64_t(TimeOut) * 1000, 0, INT_MAX));
-    TNewsSession session(server, int(Port), timeout, CancelHandle(), {userName, password}, log);
+    TNewsSession session(server, port, timeout, CancelHandle(), {userName, password}, log);
     session.Post(article, [&](int64_t sent) { progress.Report(sent, int64_t(article.size())); });
     session.Quit();
   } catch (const EConnectionError& e) {

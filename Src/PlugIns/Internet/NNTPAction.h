@@ -27,7 +27,7 @@ class TMwNNTPAction : public TServerAction {
  private:
   std::string FMessageID;  // a retry posts the same article, of which servers keep only one
   bool ReadAttachments(TMessageContent& content);
-  bool Post(const std::string& server, const std::string& userName, const std::string& password, const std::string& article);
+  bool Post(const std::string& server, int port, const std::string& userName, const std::string& password, const std::string& article);
 };
 
 }  // namespace Brantex

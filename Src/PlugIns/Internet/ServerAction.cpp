@@ -8,6 +8,15 @@ std::string CheckedHost(const std::string& text) {
   throw EFailAction("This is not the name of a server: " + host);
 }
 
+int PortOf(std::string& host, int port) {
+  const size_t colon = host.rfind(':');
+  const bool isBehindName = colon != host.npos && colon > 0 && (host.find(':') == colon || host[colon - 1] == ']');  // else an IPv6 address
+  const auto written = isBehindName ? TryStrToInt(host.substr(colon + 1)) : std::nullopt;
+  if (!written || *written < 1 || *written > 65535) return port;
+  host.resize(colon);
+  return int(*written);
+}
+
 void TServerAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   FEnding.Reset();
   FTimedOut = false;

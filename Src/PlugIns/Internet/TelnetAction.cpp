@@ -22,6 +22,7 @@ bool TTelnetClientAction::Execute() {
   if (!Expand("Host", Host, host) || !Expand("UserName", UserName, FUserName, MayBeEmpty)) return false;
   if (!Expand("Password", Password, FPassword, MayBeEmpty)) return false;
   host = CheckedHost(host);
+  const int port = PortOf(host, Port);
   FUserName = Text::Trim(FUserName);
   if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; }))
     return FailWith(*this, {"No line of the script is enabled"});
@@ -32,7 +33,7 @@ bool TTelnetClientAction::Execute() {
   std::unique_ptr<TTelnetSession> session;
   try {
     LogInfo("STATUS: Connecting to " + host + ".");
-    session = Module<TTelnetModule>().Connect(host, Port, CancelHandle());
+    session = Module<TTelnetModule>().Connect(host, port, CancelHandle());
     LogInfo("STATUS: Connected.");
   } catch (const EConnectionError& e) {
     return FailWith(*this, {std::string("STATUS: Error while Connecting : ") + e.what()});

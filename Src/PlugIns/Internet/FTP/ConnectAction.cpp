@@ -4,6 +4,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
+#include "PlugIns/Internet/ServerAction.h"
 
 namespace Brantex {
 
@@ -64,9 +65,9 @@ bool TFTPConnectionAction::ConfigureServer(TFtpSettings& settings) {
   } catch (const Exception& e) {
     return FailWith(*this, {e.Message()});
   }
-  settings.Port = options ? options->FTPPort : FTPPort;
-  return Expand("Hostname", options ? options->FTPServer : FTPHost, settings.Host) &&
-         Expand("Username", options ? options->FTPUser : UserID, settings.UserName, MayBeEmpty) &&
+  if (!Expand("Hostname", options ? options->FTPServer : FTPHost, settings.Host)) return false;
+  settings.Port = PortOf(settings.Host, options ? options->FTPPort : FTPPort);
+  return Expand("Username", options ? options->FTPUser : UserID, settings.UserName, MayBeEmpty) &&
          Expand("Password", options ? options->FTPPassword : Password, settings.Password, MayBeEmpty);
 }
 
@@ -94,10 +95,10 @@ bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
   if (!ProxyChoice) return FailWith(*this, {kNeedsProxyType});
   if (ProxyChoice == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(*ProxyChoice);
-  settings.ProxyPort = ProxyPort;
+  if (!Expand("Proxy Server", ProxyServer, settings.ProxyHost)) return false;
+  settings.ProxyPort = PortOf(settings.ProxyHost, ProxyPort);
   return Expand("Proxy Password", ProxyPassword, settings.ProxyPassword, MayBeEmpty) &&
-         Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty) &&
-         Expand("Proxy Server", ProxyServer, settings.ProxyHost);
+         Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty);
 }
 
 bool TFTPConnectionAction::Connect(TFTPConnectObject& connection) {

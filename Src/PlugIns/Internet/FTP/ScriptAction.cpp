@@ -7,6 +7,7 @@
 #include "Core/Utils/Path.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
 #include "PlugIns/Internet/FTP/TransferActions.h"
+#include "PlugIns/Internet/ServerAction.h"
 
 namespace Brantex {
 
@@ -49,7 +50,6 @@ bool TFTPAction::Execute() {
 
 bool TFTPAction::Configure(TFtpSettings& settings) {
   const auto options = UseGlobalOptions ? FTPOptions() : nullptr;
-  settings.Port = options ? options->FTPPort : Port;
   settings.Passive = Passive;
   settings.Ascii = TransferType == TIdFTPTransferType::ftASCII;
   const char* failure = "Unable to use the global options";
@@ -57,6 +57,7 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
     if (options) options->RequireAll();
     failure = "Error Expanding variables in Host";
     settings.Host = Expand(options ? options->FTPServer : Host);
+    settings.Port = PortOf(settings.Host, options ? options->FTPPort : Port);
     failure = "Error Expanding UserID";
     settings.UserName = Expand(options ? options->FTPUser : UserID);
   } catch (const Exception& e) {
@@ -67,7 +68,8 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
   if (!UseProxy) return true;
   if (ProxyType == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
   settings.ProxyType = TFtpProxyType(ProxyType);
-  settings.ProxyPort = ProxyPort;
+  if (!Expand("Proxy Server", ProxyServer, settings.ProxyHost)) return false;
+  settings.ProxyPort = PortOf(settings.ProxyHost, ProxyPort);
   return Expand("Proxy Password", ProxyPassword, settings.ProxyPassword, MayBeEmpty) &&
          Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty) &&
          Expand("Proxy Server", ProxyServer, settings.ProxyHost);

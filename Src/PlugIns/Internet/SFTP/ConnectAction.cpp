@@ -3,6 +3,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Project/Info.h"
+#include "PlugIns/Internet/ServerAction.h"
 
 namespace Brantex {
 
@@ -41,9 +42,10 @@ bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
       !Expand("ExpectedServerKey", ServerPublicKey, serverKey, MayBeEmpty)) {
     return false;
   }
-  LogInfo("Connecting to " + host + " on port " + std::to_string(Port));
-  connection.HostName = Text::Trim(host);
-  connection.Port = Port;
+  host = Text::Trim(host);
+  connection.Port = PortOf(host, Port);
+  connection.HostName = host;
+  LogInfo("Connecting to " + host + " on port " + std::to_string(connection.Port));
   connection.UserName = Text::Trim(user);
   connection.Password = password;
   connection.PrivateKeyFile = keyFile;

@@ -34,7 +34,7 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   if (Move && !MayTakeAway(fileSet)) return false;
   FTaken = {*this, FileSetName};
   FTotalSize = fileSet.GetTotalSize();
-  if (!Expand("Destination Folder", DestinationFolder, FDestination)) return false;
+  if (!Expand("Destination Folder", DestinationFolder, FDestination, Receives)) return false;
   const std::string& destination = FDestination.Path;
   WarnOfTarget(*this, destination);
   const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());

@@ -176,7 +176,7 @@ bool TMwInetHTTPGetAction::ReadTarget() {
     CheckVariable(FTarget);
   }
   if (DownloadTo != dSaveToFile) return true;
-  if (!Expand("DownloadTo", DownloadToFile, FFile, !UseServerFileName ? Required : MayBeEmpty)) {
+  if (!Expand("DownloadTo", DownloadToFile, FFile, !UseServerFileName ? Receives : MayBeEmpty)) {
     return FailWith(*this, {"Error expanding Download Filename"});
   }
   FTarget = FFile.Path;

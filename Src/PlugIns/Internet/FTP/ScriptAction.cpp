@@ -71,8 +71,7 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
   if (!Expand("Proxy Server", ProxyServer, settings.ProxyHost)) return false;
   settings.ProxyPort = PortOf(settings.ProxyHost, ProxyPort);
   return Expand("Proxy Password", ProxyPassword, settings.ProxyPassword, MayBeEmpty) &&
-         Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty) &&
-         Expand("Proxy Server", ProxyServer, settings.ProxyHost);
+         Expand("Proxy Username", ProxyUsername, settings.ProxyUserName, MayBeEmpty);
 }
 
 bool TFTPAction::Connect(TFTPConnectObject& connection) {
@@ -235,7 +234,7 @@ void TFTPScriptUploadFile::Upload(TFTPAction& action, TFTPConnectObject& connect
 }
 
 void TFTPScriptDownloadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
-  const std::string source = action.Expand(RemoteFile), target = action.Expand(LocalFile);
+  const std::string source = action.Expand(RemoteFile), target = action.Expand(LocalFile, TMwAction::Receives);
   action.Begin("Downloading File : " + source + " to : " + target);
   const int64_t count = connection.DownloadFile(source, target, {.Overwrite = true});
   action.LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");

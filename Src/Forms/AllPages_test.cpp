@@ -102,6 +102,7 @@ TEST(AllPages, AFileSetHasItsOrder) {
   page.SetHost(&test.Host);
   page.ReadActionData(*test.Action);
   page.Change(page.Find("cboSortBy"), 4);
+  EXPECT_EQ(page.Find("lblOrder").Caption, "Order: newest first");
   page.Change(page.Find("chkAscending"), true);
   page.WriteActionData(*test.Action);
   EXPECT_THAT(TDSLWriter::WriteToStream(test.Instance->GetProject(), TEncoding::UTF8),

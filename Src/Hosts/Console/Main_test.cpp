@@ -806,15 +806,16 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       {"VBScript", "CDate(DATE) < Now", "Condition script, line 1: \"DATE\" is VBScript's own function here"},
       {"JavaScript", "%HOME% == 1", "%HOME%: the variable is HOME there"},
       {"JavaScript", "HOME = 1", "To compare it, write HOME =="},
+      {"JavaScript", "HOME = DATE", "Warning: The condition \"HOME =\" gives the variable a value"},
       {"VBScript", "HOME = 1", ""},
   };
   for (const auto& [language, text, error] : conditions) {
     Write(std::string("variable name=DATE\naction.group\n  action.script name=Condition scriptlanguage=") + language + " script=\"" + text +
           "\"\n");
-    const bool isWrong = *error && !std::string_view(error).starts_with("To compare");
+    const bool isWrong = *error && !std::string_view(error).starts_with("Warning");
     EXPECT_EQ(Call("check p.cvp5"), isWrong ? rcValidationError : rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(error));
-    EXPECT_EQ(Output.find("To compare") != Output.npos, *error && !isWrong);
+    EXPECT_TRUE(*error || Output.find("To compare") == Output.npos) << Output;
   }
   const std::tuple<const char*, const char*, const char*, const char*> doubts[] = {
       {"Condition", "JavaScript", "GetValueFromIniFile('x.ini', 'a', 'b', 1) == 1", "PROJECTDIR + \"/x.ini\" lies beside the project"},
@@ -852,8 +853,10 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("Nothing is saved without downloadto = dSaveToFile")));
   Write(
       "variable name=N\naction.forloop mwvariable=N locked=true tovariable=N\naction.forloop mwvariable=N tovariable=N\n"
-      "action.forloop mwvariable=N usetovariable=true tovariable=N\n");
+      "action.forloop mwvariable=N usetovariable=true tovariable=N\ntfileexistsaction fileordirectory=camera\n"
+      "trundoscmdaction command=\". ./config; echo $N\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << "a warning is no error";
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("fileordirectory is a relative path"), Not(HasSubstr("write %N%"))));
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Warning: tovariable is set but not used: usetovariable is off (so in 2 places)"),
                                      HasSubstr("Warning: These settings have no effect here: locked")));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCheckFileAction.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -67,8 +68,17 @@ std::string TFileExistsAction::GetFormattedDescription() {
 }
 
 bool TFileExistsAction::Validate(TMwActionValidationError& error) {
-  return UseFileSpec ? Require(error, FileOrDirectory, "FileOrDirectory", "A File Spec must be provided")
-                     : Require(error, FileSet, "FileSet", "A File Set must be provided");
+  const auto asks = [](const PAction& child) {
+    const TMwActionType type = child->GetActionType();
+    return !child->GetEnabled() || child->IsComment() || Supports<IDecisionAction>(child) || type == TMwActionType::atSwitchAction ||
+           type == TMwActionType::atElseAction || child->GetScriptToRun("Condition");
+  };
+  const bool looksLikeIf = ExistsMode == feIgnore && !std::ranges::all_of(ChildActions(), asks);
+  if (looksLikeIf)
+    error.AddError("ExistsMode", "What lies in it runs in any case: only an If with its variable asks whether the file is there");
+  const bool isSet = UseFileSpec ? Require(error, FileOrDirectory, "FileOrDirectory", "A File Spec must be provided")
+                                 : Require(error, FileSet, "FileSet", "A File Set must be provided");
+  return isSet && !looksLikeIf;
 }
 
 // clang-format off

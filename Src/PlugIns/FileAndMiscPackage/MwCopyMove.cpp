@@ -257,6 +257,12 @@ bool TCustomCopyFilesAction::Validate(TMwActionValidationError& error) {
   return Require(error, Target, "Target", "The target file/directory has not been set") && hasSpec;
 }
 
+std::vector<std::string> TCustomCopyFilesAction::GetDoubts() const {
+  const bool skips = !TakesAway() && !Overwrite && !FailIfExists;
+  if (!skips || !FailIfZeroFiles || GetIgnoreFailure()) return {};
+  return {"Fails in each run that finds nothing new, since files that are there are skipped: failifzerofiles = false allows that"};
+}
+
 void TCustomCopyFilesAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
   FillIn(list, "{verb}", Verb());

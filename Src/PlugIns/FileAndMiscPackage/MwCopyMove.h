@@ -12,6 +12,7 @@ class TCustomCopyFilesAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + FFileSpec + " -> " + Target + " ]"; }
+  std::vector<std::string> GetDoubts() const override;
   void GetPropertyAlias(TStrings& list) override;
   void GetPropertyHelp(TStrings& list) override;
 

@@ -1,7 +1,11 @@
 #include "PlugIns/FileAndMiscPackage/MwReplaceVariablesAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/VariableSense/ExpressionExpander.h"
@@ -13,11 +17,48 @@ namespace Brantex {
 using enum TMwReplaceDataType;
 
 bool TMwReplaceVariablesAction::Validate(TMwActionValidationError& error) {
-  return SourceType == rfVariable ? Require(error, SourceVariable, "SourceVariable", "The variable with the template has not been set")
-                                  : Require(error, SourceFile, "SourceFile", "The file with the template has not been set");
+  const std::string why = WhyOnlyOnce();
+  if (!why.empty()) error.AddError("WriteBackToSource", why);
+  return (SourceType == rfVariable ? Require(error, SourceVariable, "SourceVariable", "The variable with the template has not been set")
+                                   : Require(error, SourceFile, "SourceFile", "The file with the template has not been set")) &&
+         why.empty();
+}
+
+// All that a step's settings and scripts say.
+static std::string TextsOf(TMwAction& step) {
+  std::string texts;
+  for (const TProperty* property : step.ClassType().Properties()) {
+    const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
+    if (isText && property->IsPublished) texts += GetPropAsString(step, *property) + "\n";
+  }
+  for (int i = 0; i < step.GetScriptCount(); ++i) texts += step.GetScript(i)->GetScript() + "\n";
+  return texts;
+}
+
+// In a loop only the first pass finds the template, unless the file is another one each time or a step before makes it anew.
+std::string TMwReplaceVariablesAction::WhyOnlyOnce() const {
+  const std::vector<PAction> loops = LoopsAround(*this);
+  if (loops.empty() || SourceType != rfFile || !FWriteBackToSource) return {};
+  std::string before = TextsOf(*loops.front()), behind;
+  bool isBehind = false;
+  for (const PAction& step : StepsBelow(*loops.front())) {
+    isBehind |= step.get() == this;
+    if (step.get() != this) (isBehind ? behind : before) += TextsOf(*step);
+  }
+  const std::string folder = FileOps::FolderOf(SourceFile);
+  const bool isMade = before.find(FileOps::NameOf(SourceFile)) != before.npos ||
+                      (!folder.empty() && RegEx::IsMatch(before, "(?m)^\\Q" + FileOps::WithoutSeparator(folder) + "\\E/?$"));
+  const PVariableNameSpace names = const_cast<TMwReplaceVariablesAction*>(this)->GetVariableNameSpace();
+  const auto isSet = [&](const auto& name) {
+    const std::string variable = SourceFile.substr(name.first, name.second - name.first);
+    return RegEx::IsMatch(before + behind, "(?<![%(\\w])\\Q" + variable + "\\E(?!\\w)");
+  };
+  if (isMade || std::ranges::any_of(NamesInExpressions(names, SourceFile), isSet)) return {};
+  return "Each pass of the loop finds what the first one has written: writebacktosource = false leaves the template as it is";
 }
 
 bool TMwReplaceVariablesAction::Execute() {
+  if (const std::string why = GetRunCount() == 2 ? WhyOnlyOnce() : std::string(); !why.empty()) LogWarning(why);
   try {
     TTextFile text;
     std::optional<TFileTurn> turn;

@@ -52,6 +52,23 @@ TEST_F(TTemplatesTest, ATemplateIsExpandedInItsOwnForm) {
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=none"), EndsWith("! Source file not found: none\nfailed"));
 }
 
+TEST_F(TTemplatesTest, ATemplateThatALoopWritesOverIsToldOnce) {
+  WriteAll("t", "%N%");
+  const std::string loop = "variable name=N\nvariable name=F defaultvalue=a\naction.forloop fromvalue=1 tovalue=3 mwvariable=N\n";
+  const std::string copy = "  tcopyfilesaction filespec=t target=", replace = "  tmwreplacevariablesaction sourcefile=";
+  const std::string told = "? Each pass of the loop finds what the first one has written";
+  for (const std::string& steps : {replace + "a\n", replace + "%F%\n", replace + "a\n" + copy + "b\n", copy + "b\n" + replace + "a\n"}) {
+    WriteAll("a", "%N%");
+    const std::string log = Log(loop + steps);
+    EXPECT_THAT(log, HasSubstr(told)) << steps;
+    EXPECT_EQ(log.find(told), log.rfind(told)) << steps;
+  }
+  for (const std::string& steps :
+       {copy + "a\n" + replace + "a\n", "  action.variable.set variablename=F newvalue=a%N%\n" + copy + "%F%\n" + replace + "%F%\n",
+        copy + "sub%N%/\n" + replace + "sub%N%/t\n", replace + "t writebacktosource=false destfile=a%N%\n"})
+    EXPECT_THAT(Log(loop + steps), Not(HasSubstr(told))) << steps;
+}
+
 TEST_F(TTemplatesTest, ATemplateGoesToVariablesWithoutItsLastBreak) {
   WriteAll("a", "%P%\n");
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=a writebacktosource=false desttype=rfVariable destvariable=X writetolog=true"),

@@ -285,6 +285,13 @@ void TMwInetHTTPGetAction::DownloadFile(THttpSession& session, const THttpCall& 
   if (!FNameVariable.empty()) SetResult(*this, FNameVariable, TPathUtils::ExpandRelativePath(FTarget));
 }
 
+std::vector<std::string> TMwInetHTTPGetAction::GetDoubts() const {
+  const std::string file = Text::Replace(DownloadToFile, "%PROJECTDIR%", "");
+  const bool isSameName = !UseServerFileName && file.find_first_of("%$") == file.npos;
+  if (DownloadTo != dSaveToFile || OverwriteFile || !GetIgnoreFailure() || !isSameName) return {};
+  return {"Only the first run fetches it: a file that is there stays, and ignorefailure hides that. overwritefile = true replaces it"};
+}
+
 bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
   bool isValid = Require(error, URL, "URL", "The URL to retrieve has not been set");
   if (DownloadTo == dSaveToFile) isValid &= Require(error, DownloadToFile, "DownloadToFile", "The Save To filename has not been set");

@@ -18,6 +18,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   CORVANE_CLASS(TMwInetHTTPGetAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
   void Loaded() override;
   bool GetCanTimeout() override { return true; }
   bool GetEnableTimeout() override { return EnableTimeout; }

@@ -356,7 +356,7 @@ const TClass& TMwFileSetObject::Class() {
       .Published<&T::RecurseHiddenSystem>("RecurseHiddenSystem")
           .Help("Whether folders whose names begin with a dot are searched, too; they are passed over else, with all that is in them")
       .Published<&T::SortBy>("SortBy")
-          .Help("The order of the files")
+          .Help("The order of the files; without sortascending the newest, the largest or the last letter comes first")
       .Published<&T::SortAscending>("SortAscending")
           .Help("Whether the smallest, the oldest or the first letter comes first; off: the largest, the newest, the last")
       .Published<&T::GetPatternList>("IncludePatterns")

@@ -30,7 +30,7 @@ TAssignment AssignmentInCondition(const TBuildScript& condition) {
   static const TRegularExpression assignment(
       R"re(^\s*([A-Za-z_]\w*)\s*=(?![=>])\s*((?:-?[\d.]+|"[^"]*"|'[^']*'|true|false)(?=[\s;]*$))?[^;\n]*;?\s*$)re",
       {RegExOption::IgnoreCase});
-  if (Text::Same(condition.GetScriptLanguage(), "VBScript")) return {};
+  if (Text::Same(condition.GetScriptLanguage(), "VBScript") || Text::Same(condition.GetScriptLanguage(), "PowerShell")) return {};
   const TMatch match = assignment.Match(condition.GetScript());
   const std::string name = match.Success() ? match.GroupValue(1) : std::string();
   if (name.empty() || (name == "Result" && Text::Same(condition.GetScriptLanguage(), "Python"))) return {};  // its answer
@@ -66,8 +66,8 @@ TNameFault FaultOf(const TDoubtfulName& name, TVariableNamespace& variables, TMw
             true};
   }
   if (!action || !IsOfLoopAround(variable, action->Self<TMwAction>())) return {};
-  return {"The loop over " + name.Name + " changes the project's variable " + own +
-          ". To leave it alone, declare the script's own: " + name.Declaration + " " + name.Name};
+  return {"The loop over " + name.Name + " changes the project's variable " + own + ". To leave it alone, declare the script's own: Dim " +
+          name.Name};
 }
 
 // In Python an assignment always makes a variable of the script. One that has the name of the project's and that nobody reads was meant for it.

@@ -8,9 +8,8 @@ struct TDoubtfulName {
   // The language's own function, without arguments; or what a loop counts with, though nobody has declared it.
   enum TKind { OfFunction, OfLoop };
   TKind Kind = OfFunction;
-  std::string Name;                 // as it stands there
-  std::string Function;             // as the language writes it
-  const char* Declaration = "Dim";  // the language's word for it
+  std::string Name;      // as it stands there
+  std::string Function;  // as the language writes it
   int Line = 0, Column = 0;
 };
 

@@ -475,17 +475,12 @@ TEST_F(TScriptsTest, ALoopOverTheProjectsVariableIsDoubted) {
       {"I", "For Each i In Array(5)\nNext", true},
       {"I", "Dim i\nFor i = 1 To 2\nNext", false},
       {"I", "For j = 1 To 2\nNext", false},
-      {"I", "for (i = 5; i < 9; i++);", true},
-      {"I", "for (var i = 0; i < 2; i++);", false},
-      {"I", "var n = 5, i;\nfor (i of [1]);", false},
-      {"I", "function f(i) { for (i = 0; i < 2; i++); } f();", false},
       {"PASS", "For i = 1 To 2\nNext", false},  // nobody else counts with it
-      {"PASS", "for (i = 0; i < 2; i++);", false},
   };
   for (const auto& [variable, text, isTold] : cases) {
     Open("variable name=I\nvariable name=PASS\naction.forloop tovalue=3 mwvariable=" + std::string(variable) + "\n  action.group");
     const auto script = Action()->GetChildAction(0)->AddScript("BeforeAction");
-    script->SetScriptLanguage(std::string_view(text).find(';') == std::string_view::npos ? "VBScript" : "JavaScript");
+    script->SetScriptLanguage("VBScript");
     script->SetScript(text);
     const std::string log = RunAgain(), warning = "changes the project's variable I";
     EXPECT_EQ(log.find(warning) != log.npos, isTold) << text << log;

@@ -135,24 +135,6 @@ std::string WithIndexesMarked(const std::string& text) {
   return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
 }
 
-// Loops whose variable the text declares nowhere, for (i = 0; ...) or for (file of ...): they take one of the host's, in any letters.
-std::vector<TDoubtfulName> FindDoubts(const std::string& text) {
-  static const TRegex loop(R"re(\bfor\s*\(\s*([A-Za-z_$][\w$]*)\s*(?:=(?!=)|of\b|in\b))re");
-  static const std::string declarations =
-      R"re((?:\b(?:var|let|const)\s[^;\n]*(?:,\s*\n[^;\n]*)*|\bfunction\b[^(\n]*\([^)]*)(?<![\w$.])\Q)re";
-  std::vector<TDoubtfulName> doubts;
-  std::vector<TRegex::TSpan> groups, declared;
-  for (size_t at = 0; loop.Search(text, groups, at); at = groups[0].End) {
-    const std::string name = text.substr(groups[1].Start, groups[1].End - groups[1].Start);
-    if (TRegex(declarations + name + "\\E(?![\\w$])").Search(text, declared)) continue;
-    doubts.push_back({.Kind = TDoubtfulName::OfLoop,
-                      .Name = name,
-                      .Declaration = "var",
-                      .Line = int(std::count(text.begin(), text.begin() + ptrdiff_t(groups[1].Start), '\n')) + 1});
-  }
-  return doubts;
-}
-
 // The library ends the process when it can't reserve its addresses, which cost no memory but count for `ulimit -v`.
 void CheckAddresses() {
   constexpr size_t kNeeded = size_t(6) << 30;
@@ -200,7 +182,6 @@ void TJavaScriptRuntime::Open(TScriptSurroundings surroundings) {
   static std::atomic<uint64_t> lastScript = 0;
   FNames = Supports<IDispatch>(surroundings.Names);
   FStop = std::move(surroundings.Stop);
-  FOnDoubt = std::move(surroundings.OnDoubt);
   FSharedTexts = std::move(surroundings.SharedTexts);
   FShared = nullptr;
   FSharedFailure = nullptr;
@@ -308,11 +289,6 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
   // Inside a function, whatever the units declare goes with the run. The first line is the header of a procedure, so that no column is off.
   const std::string text = "(function () {" + Join(units, 1) + "return " + procedure + "; })()";
   UseWorld(text);
-  auto& doubts = FWorlds.front()->Doubts;
-  if (!doubts) doubts = FindDoubts(units.front().Text);
-  for (const TDoubtfulName& name : *doubts) {
-    if (FOnDoubt) FOnDoubt(name);
-  }
   JSObjectRef function = JSValueToObject(FContext, ExecuteJoined(text, units), nullptr);
   std::vector<JSValueRef> values;
   for (const TVariant& argument : arguments) {
@@ -376,7 +352,7 @@ std::vector<TDoubtfulName> TJavaScriptRuntime::CheckSyntax(const std::string& te
   FPlaces.clear();
   UseWorld({});
   Check(text);
-  return FindDoubts(text);
+  return {};
 }
 
 void TJavaScriptRuntime::Check(const std::string& text) {

@@ -79,7 +79,6 @@ class TJavaScriptRuntime : public IScriptRuntime {
     const std::string Text;
     const JSGlobalContextRef Context;
     JSObjectRef Helpers = nullptr;
-    std::optional<std::vector<TDoubtfulName>> Doubts;  // of the script that ran first
   };
   static void Prepare(JSGlobalContextRef context);
   void UseWorld(const std::string& text);
@@ -108,7 +107,6 @@ class TJavaScriptRuntime : public IScriptRuntime {
   const std::shared_ptr<TBoxes> FBoxes = std::make_shared<TBoxes>();
   std::shared_ptr<IDispatch> FNames;
   std::stop_token FStop;
-  std::function<void(const TDoubtfulName&)> FOnDoubt;
   std::function<std::vector<TScriptUnit>()> FSharedTexts;  // none once they are loaded
   JSValueRef FShared = nullptr;                            // gives what they have by its name
   std::exception_ptr FSharedFailure;

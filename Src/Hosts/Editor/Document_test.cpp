@@ -204,6 +204,10 @@ end
        [](TDocument& d) { SetText(*Action(d, 0), "Command", "make\r\nmake check > log"); },
        {"\"make install\""},
        {"id = {", "\"make check \\> log\""}},
+      {"line before a text",
+       [](TDocument& d) { SetText(*Action(d, 0), "Command", "cd a\r\nmake\r\nmake install"); },
+       {"command = \"make\" +"},
+       {"id = {", "command = \"cd a\" +", "\"make\" +"}},
       {"parameter",
        [](TDocument& d) { Supports<TRunActionListAction>(Action(d, 3))->ParamValues->ToList()[1]->Value = std::string("8443"); },
        {"\"PORT=8080\""},
@@ -222,6 +226,7 @@ end
        {"action.group", "begin", "id = {", "id = {", "id = {", "end"}},
   };
   auto expectLines = [](std::vector<std::string> lines, std::vector<std::string> beginnings, const char* name) {
+    std::erase(lines, "");
     EXPECT_EQ(lines.size(), beginnings.size()) << name << ":\n" << Text::Join(lines, "\n");
     for (const std::string& beginning : beginnings) {
       auto found = std::ranges::find_if(lines, [&](const std::string& line) { return Text::Trim(line).starts_with(beginning); });

@@ -297,7 +297,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
     Required,
     MayBeEmpty,
     NotRoot,       // required; no empty variable may have made the root folder of it, as in %FOLDER%/*
-    Receives,      // required, and gets files: neither may an empty variable have them go into the root folder, as in %FOLDER%/report.txt
+    Receives,      // required, and gets files: no empty variable may have them go into the root folder, as in %FOLDER%/report.txt
     Vanishes,      // required, and deleted, moved away or mirrored: no empty variable may stand for its last name
     BestPossible,  // whatever is wrong with it
   };

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwReplaceVariablesAction.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/ExecuteBaseAction.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Helpers.h"
@@ -40,14 +41,15 @@ std::string TMwReplaceVariablesAction::WhyOnlyOnce() const {
   const std::vector<PAction> loops = LoopsAround(*this);
   if (loops.empty() || SourceType != rfFile || !FWriteBackToSource) return {};
   std::string before = TextsOf(*loops.front()), behind;
-  bool isBehind = false;
+  bool isBehind = false, isMade = false;
   for (const PAction& step : StepsBelow(*loops.front())) {
     isBehind |= step.get() == this;
     if (step.get() != this) (isBehind ? behind : before) += TextsOf(*step);
+    isMade |= !isBehind && (Supports<TMwExecuteAbstractAction>(step) || step->ActionHasScript());  // which write what they like
   }
   const std::string folder = FileOps::FolderOf(SourceFile);
-  const bool isMade = before.find(FileOps::NameOf(SourceFile)) != before.npos ||
-                      (!folder.empty() && RegEx::IsMatch(before, "(?m)^\\Q" + FileOps::WithoutSeparator(folder) + "\\E/?$"));
+  isMade |= before.find(FileOps::NameOf(SourceFile)) != before.npos ||
+            (!folder.empty() && RegEx::IsMatch(before, "(?m)^\\Q" + FileOps::WithoutSeparator(folder) + "\\E/?$"));
   const PVariableNameSpace names = const_cast<TMwReplaceVariablesAction*>(this)->GetVariableNameSpace();
   const auto isSet = [&](const auto& name) {
     const std::string variable = SourceFile.substr(name.first, name.second - name.first);

@@ -601,8 +601,8 @@ void TMwTextFindAction::LogLine(TRun& run, const TMatch& match) {
   size_t start = match.ByteStart();
   while (start > 0 && match.ByteStart() - start < kMostBefore && text[start - 1] != '\n') --start;
   start = CharacterAt(text, start);
-  const size_t end = std::min(text.find_first_of("\r\n", match.ByteStart()), CharacterAt(text, std::min(start + kLongest, text.size())));
-  std::string line(text.substr(start, end - start));
+  std::string line(text.substr(start, CharacterAt(text, std::min(start + kLongest, text.size())) - start));
+  line.resize(std::min(line.find_first_of("\r\n", match.ByteStart() - start), line.size()));
   if (Text::IsBlank(line) || line == run.LastLine) return;
   run.LastLine = line;
   static const TRegularExpression secret(R"re(((?:pass|pwd|secret|token|key)[\w-]*["']?\s*[:=]).*)re", {RegExOption::IgnoreCase});

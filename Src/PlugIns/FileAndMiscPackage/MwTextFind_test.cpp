@@ -335,6 +335,8 @@ TEST_F(TMwTextFindTest, WhoOnlyLooksSeesTheLinesThatWouldChange) {
               HasSubstr("\nserver old.example old.example\nftp_password = ****\nold.example\nFound 4 matches.\n"));
   EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=old.example replacementmode=trOriginalFile"),
               testing::Not(HasSubstr("server")));
+  WriteAll("a", std::string(1 << 20, 'a'));  // each look at the line must be short
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=a"), HasSubstr("Found 1048576 matches."));
   std::string lines;
   for (int i = 0; i < 1000; ++i) lines += "line " + std::to_string(i) + "\n";
   WriteAll("a", lines);

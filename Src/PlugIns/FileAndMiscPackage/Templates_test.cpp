@@ -65,7 +65,8 @@ TEST_F(TTemplatesTest, ATemplateThatALoopWritesOverIsToldOnce) {
   }
   for (const std::string& steps :
        {copy + "a\n" + replace + "a\n", "  action.variable.set variablename=F newvalue=a%N%\n" + copy + "%F%\n" + replace + "%F%\n",
-        copy + "sub%N%/\n" + replace + "sub%N%/t\n", replace + "t writebacktosource=false destfile=a%N%\n"})
+        "  trundoscmdaction command=\"mkdir -p s; cp t s/t\"\n" + replace + "s/t\n", copy + "sub%N%/\n" + replace + "sub%N%/t\n",
+        replace + "t writebacktosource=false destfile=a%N%\n"})
     EXPECT_THAT(Log(loop + steps), Not(HasSubstr(told))) << steps;
 }
 

@@ -410,15 +410,15 @@ TEST_F(TDotNetClassesTest, ParallelBranchesHaveVariablesOfTheirOwn) {
         string said = Environment.GetEnvironmentVariable("X") + program.StandardOutput.ReadToEnd().Trim(), wanted = context.ExpandExpression("%X%%X%");
         if (said != wanted) throw new Exception(said + " in the place of " + wanted);
       }
-      context.SetVariable("TIMES", context.GetVariable("TIMES") + context.ExpandExpression("%X%") + ++times);)",
+      context.SendLogMessage(context.ExpandExpression("%X% ") + ++times);)",
               "int times;"));
   Load(Action("Say"));
   const std::string log = Run(
-      "variable name=X defaultvalue=a makeenv=true\nvariable name=TIMES\nvariable name=I\naction.forloop fromvalue=1 tovalue=2 mwvariable=I\n"
-      " action.group.parallel\n  action.say\n  action.group\n   variable name=X defaultvalue=b makeenv=true\n   action.say\n"
+      "variable name=X defaultvalue=a makeenv=true\nvariable name=I\naction.forloop fromvalue=1 tovalue=5 mwvariable=I\n"
+      " action.variable.set variablename=X newvalue=a%I%\n action.group.parallel\n  action.say\n  action.say\n  action.say\n  action.group\n   variable name=X defaultvalue=b makeenv=true\n   action.say\n"
       "  action.group\n   variable name=X defaultvalue=c%I% makeenv=true\n   action.say");
   EXPECT_THAT(log, EndsWith("ok"));
-  for (const char* each : {"a1", "a2", "b1", "b2", "c11", "c22"}) EXPECT_THAT(Variable("TIMES"), HasSubstr(each));
+  for (const char* each : {"a1 1", "a5 5", "b 1", "b 5", "c1 1", "c5 5"}) EXPECT_THAT(log, HasSubstr(each));
 }
 
 TEST_F(TDotNetClassesTest, ParallelBranchesUseClassesAtTheSameTime) {

@@ -77,7 +77,7 @@ set(CPACK_DEBIAN_RUNNER_PACKAGE_NAME corvane)
 set(CPACK_DEBIAN_RUNNER_PACKAGE_SECTION devel)
 set(CPACK_DEBIAN_RUNNER_PACKAGE_DEPENDS "libc6 (>= 2.36), gpg")  # packed relocations; all of GnuPG would come with the mails' library
 set(CPACK_DEBIAN_RUNNER_PACKAGE_RECOMMENDS "ca-certificates")
-set(CPACK_DEBIAN_RUNNER_PACKAGE_SUGGESTS "xorriso, genisoimage, mono-mcs")  # the actions that need them name them
+set(CPACK_DEBIAN_RUNNER_PACKAGE_SUGGESTS "xorriso, genisoimage, mono-devel")  # the actions that need them name them
 set(CPACK_COMPONENT_RUNNER_DESCRIPTION "Runs jobs: projects of actions that copy files, run programs and edit texts
 Conditions, loops, retries and parallel branches steer a run. Every message
 of it is kept in a log, which can be shown as a page, a text or XML.")

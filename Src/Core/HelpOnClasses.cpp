@@ -121,8 +121,8 @@ THelp HelpOnClasses() {
   const std::string interfaces = TPathUtils::GetAppPath() + "Corvane.CustomActions.dll", folder = GetActionPackageFolders().back();
   THelp help = {
       {THelpPart::Text,
-       "A .NET class can do the work of an action. It needs Mono: apt install mono-devel. mono-mcs alone does for classes without HTTP, zip, "
-       "databases, LINQ to XML and what the .NET SDK has built. This one works as it stands, as Greet.cs:"},
+       "A .NET class can do the work of an action. It needs Mono: apt install mono-devel. Its part mono-mcs alone has no HTTP, zip or databases "
+       "and runs nothing that the .NET SDK has built. This one works as it stands, as Greet.cs:"},
       {THelpPart::Sample, kClass},
       {THelpPart::Text, "A package makes an action of it, such as Greetings.pkg:"},
       {THelpPart::Sample, kPackage},

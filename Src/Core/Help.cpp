@@ -298,10 +298,12 @@ void AddScripts(THelp& help, TMwAction& action) {
   }
   help.push_back({THelpPart::Heading, "Scripts, each an action.script with the name of its event:"});
   if (!own.empty()) help.push_back({THelpPart::Rows, {}, std::move(own)});
-  if (IsLoop(action))
-    help.push_back(
-        {THelpPart::Text,
-         "Condition and BeforeAction are asked before each pass, on a group around the loop only once. The variable still has the item of the pass before: what chooses among the items belongs on an action in the loop."});
+  if (IsLoop(action)) {
+    std::string text = "Condition and BeforeAction are asked before each pass, on a group around the loop only once.";
+    if (action.ClassType().FindProperty("MwVariable"))
+      text += " The variable has the item of the pass before then: what chooses among the items belongs on an action in the loop.";
+    help.push_back({THelpPart::Text, text});
+  }
   const bool hasEnd = action.GetScriptByName("AfterAction") != nullptr;
   help.push_back({THelpPart::Text, Text::Join(common, ", ") + ": corvane actions scripts tells what they get." +
                                        (hasEnd ? "\nAfterAction fails the action by Continue = false, and by nothing else." : "")});

@@ -96,10 +96,10 @@ std::string GetIteratorStatusText(bool finished, int currentIteration, bool coun
 // Who takes them for a filter deletes what he wanted to keep.
 std::vector<std::string> DoubtsOfItem(const TMwAction& loop, const std::string& variable) {
   if (variable.empty()) return {};
-  const TRegularExpression name("\\b\\Q" + variable + "\\E\\b");
   const auto isNamedIn = [&](const char* event, const char* choice) {
     const auto script = loop.GetScriptToRun(event);
-    return script && Text::Find(script->GetScript(), choice) != std::string::npos && name.IsMatch(script->GetScript());
+    return script && Text::Find(script->GetScript(), choice) != std::string::npos &&
+           TRegularExpression("\\b\\Q" + variable + "\\E\\b").IsMatch(script->GetScript());
   };
   const char* const event = isNamedIn("Condition", "") ? "Condition" : isNamedIn("BeforeAction", "SkipAction") ? "BeforeAction" : nullptr;
   if (!event) return {};

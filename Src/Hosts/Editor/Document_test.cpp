@@ -399,8 +399,10 @@ TEST_F(Documents, SayWhatASaveWouldLose) {
   WriteAll(file, Text::Replace(Text::Replace(ReadAll(file), "action.of.nobody", "action.group"), "colour = red", "enabled = perhaps"));
   auto document = TDocument::Open(file);
   EXPECT_EQ(document->Errors().size(), 1u);
+  const std::string written = ReadAll(file);
   document->Save(file);
   EXPECT_TRUE(document->Errors().empty());
+  EXPECT_EQ(ReadAll(file), Text::Replace(written, "perhaps", "true")) << "and nothing else";
 }
 
 TEST_F(Documents, GoBackAndForth) {

@@ -210,8 +210,7 @@ namespace Corvane.Host {
       if (context != null) {
         context.SendLogMessage(line, status);
       } else {
-        byte[] bytes = Encoding.UTF8.GetBytes(line + "\n");
-        Native.write(1, bytes, (IntPtr)bytes.Length);
+        Native.Print(line + "\n");
       }
     }
   }
@@ -257,7 +256,7 @@ namespace Corvane.Host {
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr send(int handle, ref byte data, IntPtr size, int flags);
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr recv(int handle, ref byte data, IntPtr size, int flags);
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr recvmsg(int handle, ref MessageHeader message, int flags);
-    [DllImport(Library)] internal static extern IntPtr write(int handle, byte[] data, IntPtr size);
+    [DllImport(Library, SetLastError = true)] static extern IntPtr write(int handle, ref byte data, IntPtr size);
     [DllImport(Library)] internal static extern int close(int handle);
     [DllImport(Library)] internal static extern int dup2(int handle, int other);
     [DllImport(Library)] internal static extern int fcntl(int handle, int command, int argument);
@@ -266,6 +265,15 @@ namespace Corvane.Host {
     [DllImport(Library)] internal static extern int unshare(int what);
     [DllImport(Library)] internal static extern int getpid();
     [DllImport(Library)] internal static extern int kill(int process, int signal);
+
+    internal static void Print(string text) {
+      byte[] bytes = Encoding.UTF8.GetBytes(text);
+      for (int at = 0; at < bytes.Length;) {
+        int written = (int)write(1, ref bytes[at], (IntPtr)(bytes.Length - at));
+        if (written > 0) at += written;
+        else if (!WasInterrupted) return;
+      }
+    }
 
     internal static bool WasInterrupted { get { return Marshal.GetLastWin32Error() == 4; } }
 

@@ -11,6 +11,8 @@
 #include "Core/Libraries/URI.h"
 #include "Core/Utils/Conversions.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
+#include "Core/Variables/ExpandedText.h"
 #include "Platform/Encoding.h"
 
 namespace Brantex {
@@ -36,6 +38,8 @@ std::string PortIn(const std::string& address) {
   const size_t mark = address.find_last_of("/@]:");
   return mark != address.npos && address[mark] == ':' ? address.substr(mark + 1) : std::string();
 }
+
+std::string WithoutLogin(const std::string& url) { return RegEx::Replace(url, "://[^/?#]*@", "://"); }
 
 // The last element of the path, as a person would write it.
 std::string DocumentOf(const std::string& url) {
@@ -290,6 +294,15 @@ std::vector<std::string> TMwInetHTTPGetAction::GetDoubts() const {
   const bool isSameName = !UseServerFileName && file.find_first_of("%$") == file.npos;
   if (DownloadTo != dSaveToFile || OverwriteFile || !GetIgnoreFailure() || !isSameName) return {};
   return {"Only the first run fetches it: a file that is there stays, and ignorefailure hides that. overwritefile = true replaces it"};
+}
+
+std::string TMwInetHTTPGetAction::GetFormattedDescription() { return GetActionName() + " [" + WithoutLogin(URL) + "]"; }
+
+// Behind the path stand keys, which a log's title would bring into mails.
+std::string TMwInetHTTPGetAction::GetLogTitleExpression(const std::string& title) {
+  if (title != GetFormattedDescription()) return title;
+  const std::string url = ExpandToShow(GetExpression());
+  return WithoutExpressions(GetActionName() + " [" + WithoutLogin(url.substr(0, url.find_first_of("?#"))) + "]");
 }
 
 bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {

@@ -19,6 +19,8 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::vector<std::string> GetDoubts() const override;
+  std::string GetFormattedDescription() override;
+  std::string GetLogTitleExpression(const std::string& title) override;
   void Loaded() override;
   bool GetCanTimeout() override { return true; }
   bool GetEnableTimeout() override { return EnableTimeout; }

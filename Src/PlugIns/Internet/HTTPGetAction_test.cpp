@@ -100,6 +100,10 @@ TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {
       "action.inet.http.get url=\"http://127.0.0.1/%Beta.MajorVersion%/a%20b\" port=" +
       Server.Port() + " " + keep);
   EXPECT_THAT(Variable("V"), HasSubstr("GET /7/a%20b\n"));
+  Open("variable name=HOST defaultvalue=127.0.0.1\naction.inet.http.get url=\"http://me:Kolibri@%HOST%/a%20b?key=1\"");
+  const PAction get = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(get->GetDescription(), "HTTP Get File [http://%HOST%/a%20b?key=1]");
+  EXPECT_EQ(get->GetShownLogTitle(), "HTTP Get File [http://127.0.0.1/a%20b]") << "mails name the step that failed, and no key";
   EXPECT_THAT(Log("action.inet.http.get url=HTTP://here"), "! Error - URL doesn't start with http:// or https://\nfailed");
 }
 

@@ -646,7 +646,7 @@ class TProjectCheck::TChecker {
     const TPropertyStore* values = ValuesOf(action);
     for (int i = 0; values && i < values->Count(); ++i) {
       const TPropertyStore::TItem& item = values->Item(i);
-      if (item.IsRequired && item.Value.ToText().empty()) Add(action, "as." + Text::Lower(item.Name), "needs a value");
+      if (const std::string why = item.WhyUseless(); !why.empty()) Add(action, "as." + Text::Lower(item.Name), why);
     }
   }
 

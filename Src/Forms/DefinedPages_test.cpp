@@ -50,6 +50,7 @@ constexpr const char* kPackage = R"(<mwactionpackage name="Deploy">
     <properties>
       <property name="Folder" type="string" stringsubtype="2"/><property name="Token" type="string" encrypted="True"/>
       <property name="Result" type="string" stringsubtype="3"/><property name="Inner" type="string" ishidden="True"/>
+      <property name="Share" type="double"/><property name="Text" type="string"/>
     </properties>
   </action>
   <options title="Deploying" guid="{OPTIONS}" category="Other" optionkeyname="Deploying">
@@ -114,13 +115,32 @@ TEST_F(TDefinedPagesTest, ShowAllWhereAPackageHasNone) {
   Use("{PLAIN}");
   EXPECT_EQ(Names(), "Settings;Runtime;Scripts;");
   TPropertyPage& page = (*Pages)[0];
-  EXPECT_EQ(page.Controls().size(), 3u);
+  EXPECT_EQ(page.Controls().size(), 5u);
   EXPECT_EQ(page.Find("Folder").Browses.size(), 1u);
   EXPECT_EQ(page.Find("Token").Kind, TControl::Password);
   EXPECT_EQ(page.Find("Result").Items[1], "ONE") << "the project's variables";
   page.Change(page.Find("Result"), "ONE");
   page.WriteActionData(*Action);
   EXPECT_EQ(Values().ValueAsString("Result"), "ONE");
+}
+
+TEST_F(TDefinedPagesTest, KeepAValueThatIsRefusedAndWhatStandsBelowIt) {
+  Use("{PLAIN}");
+  TPropertyPage& page = (*Pages)[0];
+  for (const char* typed : {"0", "0,", "0,7"}) {
+    page.Change(page.Find("Share"), typed);
+    if (typed[1]) EXPECT_THROW(page.WriteActionData(*Action), Exception);
+    else page.WriteActionData(*Action);
+  }
+  page.Change(page.Find("Text"), "below");
+  page.WriteActionData(*Action);
+  EXPECT_EQ(Values().ValueAsString("Text"), "below");
+  EXPECT_EQ(Values().ItemByName("Share")->StoredText(), "0,7") << "no run takes that, but it would take 0";
+  Pages->Read(*Action);
+  EXPECT_EQ(page.Find("Share").Text(), "0,7") << "also after a look at another action";
+  page.Change(page.Find("Share"), "0.7");
+  page.WriteActionData(*Action);
+  EXPECT_EQ(Values().ItemByName("Share")->StoredText(), "0.7");
 }
 
 TEST_F(TDefinedPagesTest, AreThereForOptionsToo) {

@@ -100,6 +100,12 @@ std::string TPropertyStore::TItem::StoredText() const {
   return {digits, std::to_chars(digits, digits + sizeof digits, Value.ToDouble(), std::chars_format::general, 17).ptr};
 }
 
+std::string TPropertyStore::TItem::WhyUseless() const {
+  static constexpr const char* kExpected[] = {"a text", "lines", "a whole number", "true or false", "a date and time", "a number"};
+  if (!Unfit.empty()) return std::string("takes ") + kExpected[size_t(PropertyType)] + (IsEncrypted ? "" : ", not \"" + Unfit + "\"");
+  return IsRequired && Value.ToText().empty() ? "needs a value" : "";
+}
+
 void TPropertyStore::AddProperty(const PropertyDefinition& definition) {
   TItem& item = FItems.emplace_back(TItem{definition, Beginning(definition.PropertyType)});
   try {

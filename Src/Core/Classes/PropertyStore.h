@@ -33,6 +33,7 @@ class TPropertyStore : public TObject, public IDispatch {
     std::string Fault;  // why it has no value that anybody could rely on
     std::string Unfit;  // a text of the project that can't become a value of this type, until there is a new value
     std::string StoredText() const;
+    std::string WhyUseless() const;  // for a run: "needs a value"; empty when it has one
   };
 
   // The default is a text whatever the type; one that means nothing gives the type's own beginning.

@@ -50,6 +50,7 @@ int CheckProject(const TArguments& arguments) {
   }
   bool isWrong = !problems.Items.empty();
   for (const TProjectProblem& problem : CheckProject(instance)) {
+    if (std::ranges::count(problems.Items, problem.ToText(), &TReadingProblems::TItem::Text)) continue;  // the reader knows its very line
     isWrong |= !problem.IsWarning;
     auto line = problems.Lines.find(problem.Action.get());
     problems.Items.push_back({{line == problems.Lines.end() ? 0 : line->second, 0},

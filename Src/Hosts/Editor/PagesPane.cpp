@@ -59,6 +59,11 @@ TPagesPane::TPagesPane() {
     ShowTab(FTabs->currentIndex());  // the log's title may be the same
   });
   connect(FTabs, &QTabWidget::currentChanged, this, &TPagesPane::ShowTab);
+  // Qt's own keys end at a field that takes the Tab key.
+  for (const auto& [keys, by] : {std::pair(QKeySequence::NextChild, 1), std::pair(QKeySequence::PreviousChild, -1)}) {
+    new QShortcut(
+        keys, this, this, [this, by] { TurnPage(by); }, Qt::WidgetWithChildrenShortcut);
+  }
   connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
     if (!now || !FTabs->isAncestorOf(now)) return;
     FHelp->setText(now->property("help").toString());
@@ -69,6 +74,12 @@ TPagesPane::TPagesPane() {
 void TPagesPane::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape) OnLeave();
   else QWidget::keyPressEvent(event);
+}
+
+void TPagesPane::TurnPage(int by) {
+  if (FTabs->count() == 0) return;
+  FTabs->setCurrentIndex((FTabs->currentIndex() + by + FTabs->count()) % FTabs->count());
+  FViews[size_t(FTabs->currentIndex())]->FocusField();
 }
 
 void TPagesPane::ShowTab(int index) {
@@ -261,7 +272,8 @@ std::string TPagesPane::Leave() {
     if (problem.Control) FViews[i]->ShowProblem(problem.Control, Q(problem.Text));
     return problem.Text;
   }
-  return {};
+  if (!FRefused.empty()) FocusProblem();
+  return FRefused.empty() ? std::string() : FRefused.begin()->second.toStdString();
 }
 
 }  // namespace Brantex

@@ -30,6 +30,7 @@ class TPagesPane : public QWidget {
   TScriptsPage* Scripts() const;                                                         // null without such a page
   std::pair<TPageView*, const TControl*> FieldOf(const TProjectProblem& problem) const;  // as the pages are now; null without one
   void AddPage(int index);
+  void TurnPage(int by);
   void ShowTab(int index);
   void MarkTabs();  // those that hold a problem nobody sees, or scripts
   void Refuse(const TPage& page, const TControl& control, const QString& text);

@@ -363,7 +363,7 @@ bool TMwBaseUserAction::Execute() {
   if (!FDefinition) return LogError("Action Definition Missing for this Action!"), false;
   for (int i = 0; i < FPropertyStore->Count(); ++i) {
     const TPropertyStore::TItem& item = FPropertyStore->Item(i);
-    if (item.IsRequired && item.Value.ToText().empty()) return LogError("as." + Text::Lower(item.Name) + " needs a value"), false;
+    if (const std::string why = item.WhyUseless(); !why.empty()) return LogError("as." + Text::Lower(item.Name) + " " + why), false;
   }
   FDecision = FTimedOut = false;
   const int errors = GetErrorCount();

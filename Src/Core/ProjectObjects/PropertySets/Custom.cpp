@@ -23,14 +23,12 @@ TCustomPropType StoredKindOf(TMwUserActionPropertyType type) {
 }
 
 void SetStoredValue(TPropertyStore& store, const std::string& name, const std::string& value) {
-  static constexpr const char* kExpected[] = {"a text", "lines", "a whole number", "true or false", "a date and time", "a number"};
   try {
     store.SetValue(name, value);
   } catch (const Exception&) {
     if (value.empty()) return;
-    const std::string expected = kExpected[size_t(store.ItemByName(name)->PropertyType)];
     store.KeepUnfit(name, value);
-    TReadingProblems::AddError("as." + name + " takes " + expected + ", not \"" + value + "\"");
+    TReadingProblems::AddError("as." + name + " " + store.ItemByName(name)->WhyUseless());
   }
 }
 

@@ -53,9 +53,9 @@ TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& v
   DropDown("cboType", "Type", "VariableType").WithItems(kVariableTypes);
   const char* value = kept ? "First value" : "Value";
   Edit("edtValue", value, "DefaultValue");
-  Password("edtPassword", value, "DefaultValue");
+  Password("edtPassword", value, "DefaultValue").WithHint("Everybody who has the project has it, too.");
   TControl& next = Add(variable->GetIsPassword() ? TControl::Password : TControl::Edit, "edtKept", "Value for the next run");
-  next.WithHint("The last run has kept it. It is changed here at once, also for runs without the editor.");
+  next.WithHint("It is kept beside the file of the project, not in it. It is changed here at once, also for runs without the editor.");
   next.Value = kept.value_or("");
   Edit("edtFormat", "Format", "FormatString").WithUnit(" ");
   Edit("edtComment", "Comment", "Comment");

@@ -250,11 +250,14 @@ bool TMwProjectInfo::IsValue(const std::map<std::string, TVariant, Text::LessNoC
   return known == variable->GetAsVariant();
 }
 
-bool TMwProjectInfo::CopyKeptValue(const std::string& from, const std::string& to) {
-  auto kept = FKept.Variables.find(from);
-  if (kept == FKept.Variables.end()) return false;
-  FKept.Variables[to] = TKeptValue(kept->second);
-  return FModified = true;
+std::optional<TMwProjectInfo::TKeptValue> TMwProjectInfo::GetKeptValue(const std::string& name) const {
+  const auto kept = FKept.Variables.find(name);
+  return kept == FKept.Variables.end() ? std::nullopt : std::optional(kept->second);
+}
+
+void TMwProjectInfo::SetKeptValue(const std::string& name, const std::optional<TKeptValue>& value) {
+  value ? void(FKept.Variables.insert_or_assign(name, *value)) : void(FKept.Variables.erase(name));
+  FModified = true;
 }
 
 // ---- The file --------------------------------------------------------------------------------------------------------------------------

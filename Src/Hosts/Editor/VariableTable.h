@@ -6,7 +6,8 @@
 
 namespace Brantex {
 
-// The project's variables and their values; the last row takes a new one.
+// The project's variables and their values; the last row takes a new one. What is typed belongs to the value, another name needs F2 or a double
+// click on it.
 class TVariableTable : public QTreeWidget {
  public:
   TVariableTable();
@@ -26,6 +27,7 @@ class TVariableTable : public QTreeWidget {
  protected:
   void contextMenuEvent(QContextMenuEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
   QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
  private:

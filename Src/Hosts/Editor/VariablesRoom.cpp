@@ -56,14 +56,17 @@ void TVariablesRoom::ShowVariables() {
 void TVariablesRoom::EditVariable(const std::string& name) {
   PVariableNameSpace names = FSpace.Document->Project()->GetVariables();
   const TDocument::TKeptValues values = FSpace.Document->KeptValues();
+  const PVariable variable = names->GetVariable(name);
   const auto kept = values.find(name);
-  TVariableForm form(names, names->GetVariable(name), kept == values.end() ? std::nullopt : std::optional(kept->second));
+  const bool wasOwn = variable->GetIsPassword() && variable->GetIsPersistent() && !FSpace.Document->FileName().empty();
+  TVariableForm form(names, variable, kept != values.end() ? std::optional(kept->second) : wasOwn ? std::optional("") : std::nullopt);
   if (!FSpace.Edit(form)) return;
   const std::string newName = form.Find("edtName").Text();
   const bool isKeptChanged = form.Find("edtKept").IsChanged();
   ChangeVariable(name, newName, [&] {
     form.Store();
     if (isKeptChanged) FSpace.Document->Keep(newName, form.Find("edtKept").Text());
+    if (!wasOwn) FSpace.Document->KeepPassword(newName);
   });
 }
 

@@ -31,7 +31,7 @@ TEST(Pages, KeepNamesAndNumbersThatCouldNotBeChosen) {
   const std::vector<std::string> items = page.Find("cboVariable").Items;
   EXPECT_EQ(std::vector(items.begin(), items.begin() + 3), (std::vector<std::string>{"", "ONE", "TWO"}))
       << "the project's before the machine's";
-  EXPECT_EQ(items.back(), "%WHICH%");
+  EXPECT_EQ(std::ranges::count(items, "%WHICH%"), 0) << "a name that isn't there would pass for one that is";
   page.ReadActionData(*test.Action);
   EXPECT_EQ(page.Find("cboVariable").Items, items) << "read again";
   page.WriteActionData(*test.Action);

@@ -37,7 +37,9 @@ void TControl::OfferNames(const std::vector<std::string>& names) {
   Items = names;
   if (Names != OnlyObject) Items.insert(Items.begin(), "");
   if (Text().empty() && Names == OnlyObject && names.size() == 1) Value = names[0];
-  if (!Text().empty() && Index() < 0) Items.push_back(Text());
+  const bool isWritten =
+      Names == AllVariables || Names == SettableVariables;  // there the field itself shows it, and Enter makes the variable
+  if (!Text().empty() && Index() < 0 && !isWritten) Items.push_back(Text());
 }
 
 // ---- Pages of actions ------------------------------------------------------------------------------------------------------------------

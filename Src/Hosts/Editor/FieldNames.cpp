@@ -103,8 +103,8 @@ class TNameWindow : public QFrame {
     Rows->setCurrentIndex(Model.index(row));
     ShowHelp();
   }
-  // The chosen name stays chosen while it is there; else only a list that was asked for has one.
-  void Show(const std::vector<TOfferedName>& names, bool isAskedFor) {
+  // The chosen name stays chosen while it is there; else only a list that is meant has one.
+  void Show(const std::vector<TOfferedName>& names, bool isMeant) {
     const std::string chosen = Row() < 0 ? std::string() : Model.Names[size_t(Row())].Name;
     Model.Take(names);
     const auto same = std::ranges::find(Model.Names, chosen, &TOfferedName::Name);
@@ -112,7 +112,7 @@ class TNameWindow : public QFrame {
     WasMovedIn = isThere;
     Rows->setVisible(!names.empty());
     Fit();
-    Choose(isThere ? int(same - Model.Names.begin()) : isAskedFor && !names.empty() ? 0 : -1);
+    Choose(isThere ? int(same - Model.Names.begin()) : isMeant && !names.empty() ? 0 : -1);
   }
   void Move(int key) {
     const int count = int(Model.Names.size()), row = Row();
@@ -130,7 +130,7 @@ class TNameWindow : public QFrame {
  private:
   void ShowHelp() {
     const QString help = Row() < 0 ? QString() : Q(Model.Names[size_t(Row())].Help);
-    Help->setText(Model.Names.empty() ? "No name fits here" : Row() < 0 ? "Up and Down choose, Enter takes" : help);
+    Help->setText(Model.Names.empty() ? "No name fits here" : Row() < 0 ? "Down chooses one" : help);
   }
   void Fit() {
     const QFontMetrics metrics(font());
@@ -282,10 +282,19 @@ void TFieldNames::Look() {
   const QString piece = text.mid(qsizetype(answer.From), qsizetype(answer.To - answer.From));
   const auto goesOn = [&](const TOfferedName& name) { return Q(name.Name).startsWith(piece, Qt::CaseInsensitive); };
   const bool isWhole = !answer.Names.empty() && Q(answer.Names[0].Name).compare(piece, Qt::CaseInsensitive) == 0 &&
-                       (answer.Names.size() == 1 || !goesOn(answer.Names[1]));
+                       (answer.Names.size() == 1 || !goesOn(answer.Names[1])) && !IsMeant(answer) &&
+                       (!FIsAskedFor || Q(answer.Names[0].Insert) == piece);
   if (!isWritten || (isOther && !begins) || (!FWindow && !begins) || isWhole) answer.Names.clear();
   if (answer.Names.empty()) FIsAskedFor = false;  // else nothing would be said to fit
   Show(answer);
+}
+
+// "%PROJ" is the beginning of a name, also for those who haven't looked at the list; "%H" may be one of `date`.
+bool TFieldNames::IsMeant(const TOfferedNames& answer) const {
+  if (answer.Names.empty() || answer.From == 0 || FText[qsizetype(answer.From) - 1] != '%') return false;
+  const TOfferedName& first = answer.Names[0];
+  const QString begun = FText.mid(qsizetype(answer.From), FCursor - qsizetype(answer.From));
+  return begun.size() > 1 && first.Insert.ends_with('%') && Q(first.Name).startsWith(begun, Qt::CaseInsensitive);
 }
 
 void TFieldNames::Show(const TOfferedNames& answer) {
@@ -300,7 +309,7 @@ void TFieldNames::Show(const TOfferedNames& answer) {
     FWindow = new TNameWindow(&FField);
     connect(FWindow->Rows, &QListView::clicked, this, [this](const QModelIndex& index) { Take(index.row()); });
   }
-  if (hasNames) FWindow->Show(answer.Names, FIsAskedFor);
+  if (hasNames) FWindow->Show(answer.Names, FIsAskedFor || IsMeant(answer));
   if (hasCall && !FCall) {
     FCall = new QLabel(&FField, kBesideField);
     FCall->setObjectName("Call");

@@ -7,7 +7,7 @@ namespace Brantex {
 class TNameWindow;
 
 // The names that fit where somebody writes: one way for all fields. The list opens behind a "%" and the like, or when it is asked for. It
-// never takes the keys from its field, and from those who type on without a look at it not even Tab and Enter.
+// never takes the keys from its field; Tab and Enter take a name only when one is marked, as soon as more than a letter of it stands there.
 class TFieldNames : public QObject {
  public:
   using TPlace = std::function<std::optional<TNameQuestion>()>;  // for which project, action and script somebody writes; none: no names fit
@@ -31,6 +31,7 @@ class TFieldNames : public QObject {
   void LookSoon();
   void Look();  // what fits now
   void Show(const TOfferedNames& answer);
+  bool IsMeant(const TOfferedNames& answer) const;
   void Place();
   void Close();
   bool TakesKey(const QKeyEvent& key);

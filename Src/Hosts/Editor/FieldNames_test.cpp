@@ -72,22 +72,28 @@ TEST_F(TNames, AreTakenOnlyByThoseWhoMeanIt) {
     const char *Keys, *Text;
   } const cases[] = {
       {"date +%%F<Enter>", "date +%%F"},  // a sign is no name
-      {"%QU<Enter>", "%QU"},              // nobody has looked at the list
-      {"%QU<Tab>", "%QU"},
-      {"%QU<Down><Enter>", "%QUARTER%"},
-      {"%QU<Down><Down><Enter>", "%QUOTE%"},
-      {"%QU<Up><Tab>", "%QUOTE%"},
-      {"%QU<Down>O<Enter>", "%QUO"},  // the chosen one has gone
+      {"date +%Q<Enter>", "date +%Q"},    // nor is a single letter, for who doesn't look at the list
+      {"date +%Q<Tab>", "date +%Q"},
+      {"%Q<Down><Enter>", "%QUARTER%"},
+      {"%Q<Down><Down><Enter>", "%QUOTE%"},
+      {"%Q<Up><Tab>", "%QUOTE%"},
+      {"%QU<Enter>", "%QUARTER%"},
+      {"%qu<Tab>", "%QUARTER%"},
+      {"%QUARTER<Enter>", "%QUARTER%"},
+      {"%QU<Down><Enter>", "%QUOTE%"},
+      {"%UO<Enter>", "%UO"},               // no name begins so
+      {"%QU<Down>A<Enter>", "%QUARTER%"},  // the chosen one has gone
       {"%<Down><Esc><Enter>", "%"},
       {"%QUX<Back><Down>", "%QU"},
       {"a <Ask>qu<Enter>", "a %QUARTER%"},
       {"a/7<Ask>qu<Enter>", "a/7%QUARTER%"},
       {"a/q<Ask>zeb<Enter>", "a/q%ZEBRA%"},  // though names begin with q
       {"a/q<Ask>uo<Enter>", "a/%QUOTE%"},
+      {"a/<Ask>QUARTER<Enter>", "a/%QUARTER%"},
       {"<Ask><Enter>b", "%QUARTER%b"},
       {"<Ask>%z<Down><Enter>", "%ZEBRA%"},
       {"%<Left><Enter>", "%"},
-      {"old<All>%qu<Down><Tab>", "%QUARTER%"},
+      {"old<All>%qu<Tab>", "%QUARTER%"},
       {"%qu<Ask><Enter>x<Undo>", "%QUARTER%"},
       {"%qu<Ask><Enter><Undo>o", "%quo"},  // what was typed is back, and not selected
       {"ä𝄞%qu<Ask><Enter>", "ä𝄞%QUARTER%"},
@@ -113,7 +119,7 @@ TEST_F(TNames, AreTakenWithoutAnEndOfTheCell) {
   QTableWidget table(1, 2);
   table.setItemDelegate(&cells);
   Dialog.layout()->addWidget(&table);
-  for (const char* keys : {"a%QU<Down><Enter>b<Enter>", "a%QU<Down><Tab>b<Enter>", "a%<Esc>QU<Ask><Enter>b<Enter>"}) {
+  for (const char* keys : {"a%QU<Enter>b<Enter>", "a%QU<Tab>b<Enter>", "a%<Esc>QU<Ask><Enter>b<Enter>"}) {
     auto* cell = new QTableWidgetItem;
     table.setItem(0, 0, cell);
     table.editItem(cell);

@@ -12,6 +12,11 @@ std::string IdOf(const TProjectProblem& problem) {  // empty: of a list or the p
   return problem.Action && problem.Action->GetParent() ? problem.Action->GetObjectID() : std::string();
 }
 
+// Another text may be wrong there now.
+std::string PlaceOf(const TProjectProblem& problem) {
+  return IdOf(problem) + "\n" + (problem.Property.empty() ? problem.ToText() : Text::Lower(problem.Property));
+}
+
 TFoundText PlaceIn(const TDocument& document, const TProjectProblem& problem) {
   const bool isShared = IdOf(problem).empty();
   const auto functions = isShared ? document.Project()->GetProjectGlobalScript(problem.Script) : nullptr;
@@ -93,7 +98,7 @@ void TProblemsRoom::NextProblem() {
   const auto isHere = [&](const TProjectProblem& problem) { return OrderOf(IdOf(problem)) >= chosen; };
   size_t next = size_t(std::ranges::find_if(FProblems, isHere) - FProblems.begin());
   if (FShown.second == FSpace.ChosenID()) {  // one that was mended has given its place to the next
-    const bool isThere = FShown.first < FProblems.size() && FProblems[FShown.first].ToText() == FShownText;
+    const bool isThere = FShown.first < FProblems.size() && PlaceOf(FProblems[FShown.first]) == FShownPlace;
     next = std::max(next, FShown.first + isThere);
   }
   GoTo(next % FProblems.size());
@@ -117,7 +122,7 @@ void TProblemsRoom::GoTo(size_t index) {
   if (!problem.Script.empty()) Brantex::GoTo(FSpace, PlaceIn(*FSpace.Document, problem)), FSpace.Pages->FocusField();
   else FSpace.ChooseAnywhere(id), FSpace.Pages->GoTo(problem);
   FShown = {index, FSpace.ChosenID()};
-  FShownText = problem.ToText();
+  FShownPlace = PlaceOf(problem);
 }
 
 }  // namespace Brantex

@@ -21,7 +21,7 @@ class TProblemsRoom : public TRoom {
   std::vector<TProjectProblem> FProblems;  // in the order of the actions; what belongs to none comes last
   std::map<std::string, size_t> FOrder;    // of the actions, by their IDs
   std::pair<size_t, std::string> FShown;   // the problem to which one was led last, and its action
-  std::string FShownText;                  // what it said
+  std::string FShownPlace;
   QPushButton* FButton = new QPushButton;
   QTimer FCheckLater;
   std::unique_ptr<TProjectCheck> FCheck;  // that goes on

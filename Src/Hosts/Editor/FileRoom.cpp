@@ -40,6 +40,18 @@ void TFileRoom::AddItems() {
       });
     }
   });
+  QMenu* examples = menu->addMenu("Open an &example");
+  connect(examples, &QMenu::aboutToShow, this, [this, examples] {
+    examples->clear();
+    bool isJob = true;
+    for (const TStartPage::TExample& example : TStartPage::Examples()) {
+      if (std::exchange(isJob, example.IsJob) != isJob) examples->addSeparator();
+      const QString text = QFileInfo(example.File).completeBaseName() + ": " + example.About;
+      examples->addAction(examples->fontMetrics().elidedText(text, Qt::ElideRight, 480).replace('&', "&&"), this, [this, example] {
+        if (FSpace.MayLeave(false)) Open(example.File);
+      });
+    }
+  });
   FSpace.AddItem(menu, "&Save", QKeySequence::Save, [this] {
     if (FSpace.Document) Save(false);
   });

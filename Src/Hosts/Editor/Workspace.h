@@ -41,6 +41,13 @@ class TPanes : public QSplitter {
   QList<int> FSizes;
 };
 
+// The tabs of the lists: the menu key asks where the chosen one is.
+struct TListTabs : QTabBar {
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+    return query == Qt::ImCursorRectangle ? tabRect(currentIndex()) : QTabBar::inputMethodQuery(query);
+  }
+};
+
 // What all rooms share: the open project, the list that is shown with its actions, the pages of the chosen one, and the menus.
 class TWorkspace : public QObject {
  public:
@@ -94,7 +101,7 @@ class TWorkspace : public QObject {
   TPanes *Left = new TPanes(Qt::Vertical), *Whole = new TPanes(Qt::Vertical);  // beside the actions; above and below them
   QVBoxLayout* Middle = new QVBoxLayout;                                       // the tabs of the lists, and below them their actions
   QHBoxLayout* Top = new QHBoxLayout;                                          // the row of these tabs
-  QTabBar* Lists = new QTabBar;
+  QTabBar* Lists = new TListTabs;
   TActionTree* Tree = new TActionTree;
   TPagesPane* Pages = new TPagesPane;
 

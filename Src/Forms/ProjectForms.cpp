@@ -53,7 +53,7 @@ TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& v
   DropDown("cboType", "Type", "VariableType").WithItems(kVariableTypes);
   const char* value = kept ? "First value" : "Value";
   Edit("edtValue", value, "DefaultValue");
-  Password("edtPassword", value, "DefaultValue").WithHint("Everybody who has the project has it, too.");
+  Password("edtPassword", kept ? "First value, for all who have the project" : value, "DefaultValue");
   TControl& next = Add(variable->GetIsPassword() ? TControl::Password : TControl::Edit, "edtKept", "Value for the next run");
   next.WithHint("It is kept beside the file of the project, not in it. It is changed here at once, also for runs without the editor.");
   next.Value = kept.value_or("");

@@ -385,8 +385,9 @@ bool TFieldNames::eventFilter(QObject*, QEvent* event) {
 
 bool TFieldNames::TakesKey(const QKeyEvent& key) {
   if (key.key() == Qt::Key_Space && key.modifiers() == Qt::ControlModifier) return true;
+  const bool hasNames = FWindow && !FWindow->Model.Names.empty(), isMove = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down;
+  if (hasNames && isMove && key.modifiers() == Qt::AltModifier) return true;  // else it would move the action
   if (key.modifiers() & ~Qt::KeypadModifier || (!FWindow && !FCall)) return false;
-  const bool hasNames = FWindow && !FWindow->Model.Names.empty();
   switch (key.key()) {
     case Qt::Key_Escape: return true;
     case Qt::Key_Up:

@@ -147,6 +147,7 @@ void TVariableTable::contextMenuEvent(QContextMenuEvent* event) {
   QMenu menu;
   if (!name.empty()) {
     menu.addAction("Settings…", this, [&] { OnSettings(name); });
+    menu.addAction("Rename\tF2", this, [this] { Write(0); });
     menu.addAction("Delete", this, [&] { OnRemove(name); });
   }
   if (FUnused && !FShowsValues) menu.addAction(QString("Delete the %1 that nothing uses").arg(FUnused), this, [this] { OnRemoveUnused(); });
@@ -182,8 +183,12 @@ void TVariableTable::keyPressEvent(QKeyEvent* event) {
   const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter, isName = event->key() == Qt::Key_F2;
   if (event->key() == Qt::Key_Delete && !CurrentName().empty()) return OnRemove(CurrentName());
   if ((!isEnter && !isName) || !currentItem() || FShowsValues || state() == EditingState) return QTreeWidget::keyPressEvent(event);
-  setCurrentItem(currentItem(), isName || CurrentName().empty() ? 0 : 1);
-  editItem(currentItem(), currentColumn());
+  Write(isName || CurrentName().empty() ? 0 : 1);
+}
+
+void TVariableTable::Write(int column) {
+  setCurrentItem(currentItem(), column);
+  editItem(currentItem(), column);
 }
 
 }  // namespace Brantex

@@ -1354,6 +1354,8 @@ TEST(Editor, WhatIsTypedBelongsToAVariablesValue) {
   editor.Type("0");
   press(Qt::Key_Return, "\r");
   EXPECT_EQ(values(), "DAYS=140 NEXT=15 ") << "Enter is at the value as it is";
+  static_cast<TVariableTable*>(variables)->OnChange("GONE", "GONE", "1");  // deleted while its cell was left
+  EXPECT_EQ(values(), "DAYS=140 NEXT=15 ");
 }
 
 TEST(Editor, TurnsPagesFromEveryField) {

@@ -287,8 +287,12 @@ class TProjectCheck::TChecker {
     if (isCondition) CheckReferences(action, script);
     if (!error.empty()) return;
     CheckDoubts(doubts, script.GetName() + " script", *action->GetVariableNameSpace(), action);
-    if (isCondition) return CheckCondition(action, script);
-    for (const auto& [fault, at] : LostAssignments(*action, script)) Add(action, {}, fault), FProblems.back().Place = at;
+    if (isCondition) CheckFilesOf(action, script);
+    for (const auto& [fault, at, isError] : FindScriptFaults(action.get(), script)) {
+      const size_t known = FProblems.size();
+      isError ? Add(action, {}, fault) : Warn("assignment", action, {}, fault);
+      if (FProblems.size() > known) FProblems.back().Place = at;
+    }
   }
 
   void CheckSharedFunctions() {
@@ -407,15 +411,6 @@ class TProjectCheck::TChecker {
           Add(action, {}, "The property set \"" + object->GetName() + "\" has no property" + QuotedWithGuess(name, set->GetMemberNames()));
       }
     }
-  }
-
-  void CheckCondition(const PAction& action, TBuildScript& script) {
-    if (Text::Same(script.GetScriptLanguage(), "VBScript")) {
-      for (const auto& [fault, at] : LostAssignments(*action, script)) Add(action, {}, fault), FProblems.back().Place = at;
-    }
-    CheckFilesOf(action, script);
-    if (const auto [name, fault, hasAnswer] = AssignmentInCondition(script); IsVariable(*action, name))
-      hasAnswer ? Add(action, {}, fault) : Warn("assignment", action, {}, fault);
   }
 
   // As in CheckStart: from another folder the condition finds no file, and its action is skipped.

@@ -67,6 +67,11 @@ TMwScriptEngineProvider& TCoreScripting::Provider() {
   return *provider;
 }
 
+std::vector<TScriptFault> FindScriptFaults(TMwAction* action, TBuildScript& script) {
+  const TScriptEngineClass* language = TCoreScripting::Provider().GetEngineClass(script.GetScriptLanguage());
+  return language ? language->FindFaults(action, script) : std::vector<TScriptFault>();
+}
+
 std::shared_ptr<TMwScriptDebuggerOptions> ScriptSettings() {
   static const auto defaults = New<TMwScriptDebuggerOptions>();
   auto options = ScriptOptions();

@@ -34,6 +34,7 @@ class TMwScriptEngineProvider {
 namespace TCoreScripting {
 TMwScriptEngineProvider& Provider();  // the process's one
 }
+std::vector<TScriptFault> FindScriptFaults(TMwAction* action, TBuildScript& script);  // as its language finds them
 
 std::shared_ptr<TMwScriptDebuggerOptions> ScriptSettings();  // the live options, or the defaults in a host that has none
 

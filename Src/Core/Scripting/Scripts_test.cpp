@@ -390,10 +390,10 @@ TEST_F(TScriptsTest, SteerTheirAction) {
       {"Condition", "Python", "n = int(CVVariables.Count)\nResult = n > 9", "Action Skipped because Condition evaluated to False\nok"},
       {"Condition", "Python", "(CVVariables.Count\n > 9)  # a comment\n# more", "Action Skipped because Condition evaluated to False\nok"},
       {"Condition", "Python", "Count = 3",
-       "! Error In Execute Condition (Python) a : The condition \"Count =\" gives the variable a value. To compare it, write Count ==\nfailed"},
-      {"Condition", "JavaScript", "Count = 3;",
-       "! Error In Execute Condition (JavaScript) a : The condition \"Count =\" gives the variable a value. To compare it, write Count ==\nfailed"},
-      {"Condition", "Python", "Count = 3 > 2", "Condition evaluated to True\nok"},  // its answer is right
+       "! Error In Execute Condition (Python) a : The condition \"Count =\" gives the variable a value. To compare it, write CVVariables.Count "
+       "==\nfailed"},
+      {"Condition", "JavaScript", "Count = 3;", "Condition evaluated to True\nok"},  // check warns
+      {"Condition", "Python", "Count = 3 > 2", "Condition evaluated to True\nok"},   // its answer is right
       {"Condition", "VBScript", "Condition = (Count > 9)",
        "! Error In Execute Condition (VBScript) a : The condition \"Condition =\" compares with a variable that isn't there, and means the reverse: leave "
        "\"Condition =\" out\nfailed"},
@@ -472,10 +472,8 @@ TEST_F(TScriptsTest, VBScriptTakesNoVariableForTheClock) {
 TEST_F(TScriptsTest, ALoopOverTheProjectsVariableIsDoubted) {
   const std::tuple<const char*, const char*, bool> cases[] = {
       {"I", "For i = 5 To 9\nNext", true},  // it ends the loop around it
-      {"I", "For Each i In Array(5)\nNext", true},
-      {"I", "Dim i\nFor i = 1 To 2\nNext", false},
-      {"I", "For j = 1 To 2\nNext", false},
-      {"PASS", "For i = 1 To 2\nNext", false},  // nobody else counts with it
+      {"I", "For Each i In Array(5)\nNext", true}, {"I", "Dim i\nFor i = 1 To 2\nNext", false},
+      {"I", "For j = 1 To 2\nNext", false},        {"PASS", "For i = 1 To 2\nNext", false},  // nobody else counts with it
   };
   for (const auto& [variable, text, isTold] : cases) {
     Open("variable name=I\nvariable name=PASS\naction.forloop tovalue=3 mwvariable=" + std::string(variable) + "\n  action.group");

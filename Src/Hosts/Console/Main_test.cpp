@@ -805,7 +805,7 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       {"JavaScript", "HOME = = 1", "Condition script error at line 1, char 8: "},
       {"VBScript", "CDate(DATE) < Now", "Condition script, line 1: \"DATE\" is VBScript's own function here"},
       {"JavaScript", "%HOME% == 1", "%HOME%: the variable is HOME there"},
-      {"JavaScript", "HOME = 1", "To compare it, write HOME =="},
+      {"Python", "HOME = 1", "To compare it, write CVVariables.HOME =="},
       {"JavaScript", "HOME = DATE", "Warning: The condition \"HOME =\" gives the variable a value"},
       {"VBScript", "HOME = 1", ""},
   };

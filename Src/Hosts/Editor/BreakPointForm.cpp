@@ -45,7 +45,7 @@ TPage::TProblem TBreakPointForm::Validate() {
   script.SetName("Condition");
   script.SetScriptLanguage(Find("cboLanguage").Text());
   script.SetScript(condition.Text());
-  if (const std::string fault = AssignmentInCondition(script).Fault; !fault.empty()) return {fault, &condition};
+  for (const TScriptFault& fault : FindScriptFaults(nullptr, script)) return {fault.Text, &condition};
   try {
     return {ActionScripts()->CheckSyntax(script).Error, &condition};
   } catch (const std::exception& e) {  // a language that this machine has no engine for

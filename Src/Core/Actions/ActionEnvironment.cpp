@@ -114,7 +114,7 @@ void TActionEnvironment::Change(const std::string& name, const std::optional<std
 std::string LevelForPrograms(TMwAction& action) {
   PVariableNameSpace level = action.GetVariableNameSpace();
   while (level && level->ForPrograms().empty()) level = level->GetParentNamespace();
-  return level ? level->GetID() : std::string();
+  return level ? level->GetID() : "none";
 }
 
 }  // namespace
@@ -123,12 +123,12 @@ std::shared_ptr<Environment::IView> NewActionEnvironment(const PAction& action) 
 
 std::string VariablesOfBranch(TMwAction& action) {
   const auto context = action.GetActionContext();
-  const std::string own = context ? LevelForPrograms(action) : std::string();
-  if (own.empty()) return own;
-  const std::vector<PAction> around = context->GetStepper()->GetActionsAround();
-  const bool isOwn =
-      std::ranges::any_of(around, [&](const PAction& level) { return HasBranches(level) && LevelForPrograms(*level) != own; });
-  return isOwn ? own : std::string();
+  std::vector<PAction> groups = context ? context->GetStepper()->GetActionsAround() : std::vector<PAction>();
+  std::erase_if(groups, [](const PAction& around) { return !HasBranches(around); });
+  if (groups.empty()) return {};
+  const std::string own = LevelForPrograms(action);
+  const bool isShared = std::ranges::all_of(groups, [&](const PAction& group) { return LevelForPrograms(*group) == own; });
+  return isShared ? std::string() : own;
 }
 
 }  // namespace Brantex

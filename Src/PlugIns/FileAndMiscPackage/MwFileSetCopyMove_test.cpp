@@ -224,6 +224,7 @@ TEST_F(TFileSetCopyMoveTest, WhatAFailureHasKeptFromBeingTakenIsNotDeleted) {
       {tried(fail + call), copy, all},
       {tried(call), fail + copy, all},
       {tried(call), in(no, copy) + fail, none},
+      {tried(call), fail + define.substr(define.find('\n') + 1) + copy, none},  // a set of its own
       {copy + "trundoscmdaction command=\"echo late > src/late\"\n" + loop, "", "late=late\n"},
   };
   std::filesystem::remove_all("src/sub");

@@ -263,7 +263,9 @@ TEST_F(TSftpTest, WhatTheServerHasOnlyByNameIsNotDeletedBehindAnUpload) {
   for (const char* file : {"set/changed", "set/new", "set/same"}) Write(file, "new");
   Write("up/changed", "old");
   Write("up/same", "new");
-  std::filesystem::last_write_time(Folder / "up/changed", std::filesystem::last_write_time(Folder / "set/changed") - std::chrono::hours(9));
+  for (const char* file : {"set/empty", "up/empty"}) Write(file, "");
+  for (const char* file : {"up/changed", "up/empty"})
+    std::filesystem::last_write_time(Folder / file, std::filesystem::last_write_time(Folder / "set/changed") - std::chrono::hours(9));
   EXPECT_THAT(LogOf(server, R"(
 action.fileset.define filesetname=F
   fileset basedirectory=%PROJECTDIR%/set
@@ -272,7 +274,7 @@ action.fileset.define filesetname=F
 sftp.fileset.upload connectionname=srv filesetname=F destinationdirectory=%PROJECTDIR%/up overwrite=false
 action.fileset.deletefiles filesetname=F)"),
               EndsWith("ok"));
-  EXPECT_EQ(Tree("set") + " " + Tree("up"), "changed=new changed=old new=new same=new");
+  EXPECT_EQ(Tree("set") + " " + Tree("up"), "changed=new changed=old empty= new=new same=new");
 }
 
 // A link stays one, and the file that it leads to keeps who may read it. New files take that along.

@@ -33,9 +33,10 @@ std::string Look(const TImage& image) {
   return text;
 }
 
-// The EXIF part of a photograph with nothing but its orientation.
-std::string ExifWith(int orientation) {
+// The EXIF part of a photograph with nothing but its orientation, and where its preview stands.
+std::string ExifWith(int orientation, char preview = 0) {
   std::string exif("Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\0\0\0\0\0\0\0\0", 32);
+  exif[28] = preview;
   ImageFile::SetOrientation(exif, orientation);
   return exif;
 }
@@ -274,7 +275,7 @@ TEST_F(TImageActionsTest, OnlyAnExtensionGivesWayToThatOfTheFormat) {
 TEST_F(TImageActionsTest, APhotographKeepsWhatIsWrittenIntoIt) {
   const std::string xmp = "http://ns.adobe.com/xap/1.0/", end("\0<x tiff:Orientation=\"", 23);
   TImage image = Quarters(32, 32);
-  image.Exif = ExifWith(6);
+  image.Exif = ExifWith(6, 8);
   image.Notes = {{0xE1, xmp + end + "6\"/>"}, {0xED, "caption"}, {0xFE, "comment"}};
   Write("photo.jpg", image);
   const std::string turn = "tmwimagesaction inputfilename=photo.jpg rotateimage=AutoRotate ";
@@ -283,18 +284,19 @@ TEST_F(TImageActionsTest, APhotographKeepsWhatIsWrittenIntoIt) {
   EXPECT_THAT(Log(turn + "outputlocation=EditInputImages"), EndsWith("ok"));
   image.Notes[0].second = xmp + end + "1\"/>";
   EXPECT_EQ(Read("photo.jpg").Notes, image.Notes);
+  EXPECT_EQ(Read("photo.jpg").Exif, ExifWith(1)) << "the preview isn't turned";
 }
 
 TEST_F(TImageActionsTest, APhotographIsPutUpright) {
   TImage image = Quarters(48, 32);
   for (int orientation : {6, 1, 0}) {
-    image.Exif = orientation ? ExifWith(orientation) : "";
+    image.Exif = orientation ? ExifWith(orientation, 8) : "";
     Write("photo.jpg", image);
     const std::string before = ReadAll("photo.jpg");
     EXPECT_THAT(Log("tmwjpeglosslesstransformaction inputfilename=photo.jpg"), EndsWith("ok"));
     const TImage after = Read("photo.jpg");
     EXPECT_EQ(Look(after), orientation == 6 ? "BRWG" : "RGBW");
-    EXPECT_EQ(ImageFile::GetOrientation(after.Exif), orientation ? 1 : 0);
+    EXPECT_EQ(after.Exif, orientation == 6 ? ExifWith(1) : image.Exif) << "a turned one has no preview";
     EXPECT_EQ(before == ReadAll("photo.jpg"), orientation != 6);
   }
   SetFileTimes("photo.jpg", ftModified, EncodeDateTime(2020, 2, 29));

@@ -28,11 +28,13 @@ uint32_t Number(std::string_view exif, size_t at, size_t size) {
   return value;
 }
 
+size_t DirectoryOf(std::string_view exif) { return kExifStart.size() + Number(exif, kExifStart.size() + 4, 4); }
+
 // Where the value of the orientation stands; npos when there is none.
 size_t FindOrientation(std::string_view exif) {
   constexpr uint32_t kOrientation = 0x112;
   if (!exif.starts_with(kExifStart)) return exif.npos;
-  const size_t base = kExifStart.size(), directory = base + Number(exif, base + 4, 4);
+  const size_t directory = DirectoryOf(exif);
   for (size_t i = 0, count = Number(exif, directory, 2); i < count; ++i) {
     const size_t entry = directory + 2 + i * 12;
     if (entry + 12 <= exif.size() && Number(exif, entry, 2) == kOrientation) return entry + 8;
@@ -52,6 +54,12 @@ void SetOrientation(std::string& exif, int value) {
   if (at == exif.npos) return;
   exif[at + (IsBigEndian(exif) ? 1 : 0)] = char(value);
   exif[at + (IsBigEndian(exif) ? 0 : 1)] = 0;
+}
+
+void DropPreview(std::string& exif) {
+  if (!exif.starts_with(kExifStart)) return;
+  const size_t directory = DirectoryOf(exif), next = directory + 2 + Number(exif, directory, 2) * 12;  // leads to that of the preview
+  if (next + 4 <= exif.size()) exif.replace(next, 4, 4, '\0');
 }
 
 }  // namespace Brantex::ImageFile

@@ -15,6 +15,7 @@ std::string EncodeJpeg(const TImage& image);
 std::string ExifOf(std::string_view jpeg);
 int GetOrientation(std::string_view exif);          // 1 to 8 as TOrientation; 0 when it doesn't say
 void SetOrientation(std::string& exif, int value);  // nothing where there was none
+void DropPreview(std::string& exif);                // which shows the picture as it was before a turn
 
 // A JPEG file turned without a loss: the picture is not compressed anew, and all that the file says beside it stays but for the given EXIF
 // part. A strip at the right or lower edge that is no whole block can't become the left or upper one and is cut off.

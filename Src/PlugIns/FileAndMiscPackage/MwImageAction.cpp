@@ -120,6 +120,7 @@ bool TMwImagesAction::ProcessImage(const std::string& file, const std::string& b
       Detail("Flipped image");
     }
     bool isChanged = Rotate(image) || MirrorImage || FlipImage;
+    if (isChanged) ImageFile::DropPreview(image.Exif);
     if (ResizeImage != NoResize && IsResized(image)) Resize(image), isChanged = true;
     Save(image, file, TargetOf(file, baseDir), isChanged);
   } catch (const EFailAction&) {

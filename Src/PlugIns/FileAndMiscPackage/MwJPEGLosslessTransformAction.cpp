@@ -48,6 +48,7 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
       if (isKnown && orientation > 1) turn.Orientation = TOrientation(orientation);
       ImageFile::SetOrientation(exif, 1);
     }
+    ImageFile::DropPreview(exif);
     if (turn.Orientation != TOrientation::None) bytes = ImageFile::TurnJpeg(bytes, turn.Orientation, exif);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error processing image file: " + file, e.what()});

@@ -323,6 +323,7 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
   EXPECT_THAT(Run(endless + "  action.group\n"), HasSubstr("! The step is 0, so that the loop would never end: stepvalue\nfailed"));
   for (const char* step : {"action.loop.exit", "action.variable.set variablename=I newvalue=2"})
     EXPECT_THAT(Run(endless + "  " + step), ::testing::EndsWith("ok")) << step;
+  EXPECT_THAT(Run(endless + "  action.raise\n"), HasSubstr("! Exception raised\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
 

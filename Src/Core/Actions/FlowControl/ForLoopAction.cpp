@@ -3,6 +3,7 @@
 #include "Core/Actions/FlowControl/ExitLoopAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
 #include "Core/Actions/FlowControl/TakesAway.h"
+#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 
 namespace Brantex {
 namespace {
@@ -31,8 +32,8 @@ bool TMwForLoop::MayEndWithoutStep() const {
   const auto mayEnd = [&](const PAction& action) {
     const TMwActionType type = action->GetActionType();
     return type == TMwActionType::atExitActionListAction || type == TMwActionType::atStopAction ||
-           dynamic_cast<TExitLoopAction*>(action.get()) || action->ActionHasScript() ||
-           (!GetMwVariable().empty() && SetsVariable(*action, GetMwVariable()));
+           dynamic_cast<TExitLoopAction*>(action.get()) || dynamic_cast<TMwRaiseExceptionAction*>(action.get()) ||
+           action->ActionHasScript() || (!GetMwVariable().empty() && SetsVariable(*action, GetMwVariable()));
   };
   return !GetFirstExecutableChildAction() || ActionHasScript() || ActionHasCondition() || std::ranges::any_of(StepsBelow(*this), mayEnd);
 }

@@ -383,7 +383,7 @@ const TClass& TCustomRunDosCMDAction::Class() {
       .Redeclare("WaitForCompletion").Caption("Wait For Completion")
       .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
       .Redeclare("ExtraCmdLineParamsAtStart").Help("Switches of the shell itself, such as -e: the command ends at its first failure")
-      .Redeclare("ExtraCmdLineParamsAtEnd").Help("More text at the end of the command. Behind a script of several lines it is a line of its own, so that \"> a.txt\" gets nothing of what the script says");
+      .Redeclare("ExtraCmdLineParamsAtEnd").Help("More text at the end of the command. Of several lines \"> a.txt\" gets only what the last one says, and of a script that stands between beginscript and endscript nothing");
   return info;
 }
 

@@ -90,7 +90,7 @@ void TTargetRunner::CloseStep(TStep& step) {
   TMwAction& action = *step.Action;
   bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
   FBreaksOff |= !step.Result;
-  if (!step.Skip && !step.ActionResult && !HasInnerFailure()) BeginTaking(action);  // what failed in it has said it already
+  if (!step.Skip && !step.ActionResult && !HasInnerFailure()) BeginTaking(step.Action);  // what failed in it has said it already
   action.EndAction(result);
   step.Title = action.GetShownLogTitle();
   SendActionEnd(action, step.Title, result);
@@ -315,12 +315,12 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
 // ---- The chain of containers -----------------------------------------------------------------------------------------------------------
 
 // What a failure keeps from beginning behind the action was to take its file sets all the same, but for other branches of a decision.
-static void PassOverBehind(const TMwAction& action) {
+static void PassOverBehind(const TMwAction& action, std::vector<PAction>& unbegun) {
   PAction next = action.GetNextSibling();
   while (next && (next->GetActionType() == TMwActionType::atElseAction || next->GetActionType() == TMwActionType::atCaseAction))
     next = next->GetNextSibling();
   for (; next; next = next->GetNextSibling()) {
-    if (next->GetEnabled()) BeginTaking(*next);
+    if (next->GetEnabled()) unbegun = BeginTaking(next, std::move(unbegun));
   }
 }
 
@@ -328,11 +328,12 @@ static void PassOverBehind(const TMwAction& action) {
 void TTargetRunner::LeaveContainers(const PAction& next, const TStep* ended) {
   PAction parent = next ? next->GetParent() : nullptr;
   const bool isFailure = IsInterrupted() || (FBreaksOff && !(FOutcome.BuildStopped && FOutcome.BuildStoppedResult));
+  std::vector<PAction> unbegun;
   while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
     TMwAction& action = *FCallStack.back();
     if (auto parent = dynamic_cast<IMwKnowsItsChildrensEnd*>(&action)) parent->ChildrenDone(FBreaksOff || IsInterrupted());
     SendChildrenDone(action, ended && ended->Action == FCallStack.back() ? ended->Title : action.GetShownLogTitle());
-    if (isFailure && action.GetParent() != parent) PassOverBehind(action);
+    if (isFailure && action.GetParent() != parent) PassOverBehind(action, unbegun);
     FCallStack.pop_back();
   }
 }

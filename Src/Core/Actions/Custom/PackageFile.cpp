@@ -160,6 +160,8 @@ class TPackageReader {
     Set(element, "descriptionformat", action->DescriptionFormat);
     if (element.HasAttribute("base")) action->BaseType = MwUserActionStringToBaseType(element.Attribute("base"));
     if (element.HasAttribute("type")) action->ActionImplType = MwUserActionStringToType(element.Attribute("type"));
+    if (action->ActionImplType == TMwUserActionImplType::atRuntimeScript && !element.HasAttribute("language"))
+      action->ScriptLanguage = "PowerShell";
     action->ActionDescription = TextOf(element, "description");
     action->IconString = CDataOf(element.Child("bitmap"));
     action->ActionVersion = NumberOf(element, "version");

@@ -130,6 +130,19 @@ TEST_F(TPackageFileTest, GivesMissingScriptsTheirDefaults) {
   }
 }
 
+TEST_F(TPackageFileTest, APowerShellActionNeedsNoLanguage) {
+  TMwUserActionPackageDef package;
+  std::string error;
+  ASSERT_TRUE(
+      package.LoadFromBytes("<mwactionpackage name='a'><action type='PowerShell'/><action type='PowerShell' language='Python'/>"
+                            "<action type='Script'/></mwactionpackage>",
+                            error))
+      << error;
+  std::vector<std::string> languages;
+  for (const auto& action : package.Actions) languages.push_back(action->ScriptLanguage);
+  EXPECT_THAT(languages, ElementsAre("PowerShell", "Python", "JavaScript"));
+}
+
 TEST_F(TPackageFileTest, TellsWhatAnEditorMustMend) {
   TMwUserActionPackageDef package;
   auto action = std::make_shared<TMwUserActionDef>();

@@ -92,13 +92,14 @@ class THost::TChannel {
         const bool hearsStop = !FIsStopped && FCall.MayEndByForce;
         pollfd files[] = {
             {socket, POLLIN, 0}, {hearsStop ? FStop.Handle() : -1, POLLIN, 0}, {FCall.IsAlone ? FHost.FOutput.Get() : -1, POLLIN, 0}};
-        const int ready = poll(files, std::size(files), left);
+        poll(files, std::size(files), left);
         if (files[0].revents) return true;
-        if (ready == 0) return false;
         if (files[2].revents) FHost.LogOutput(FCall, false);
         if (files[1].revents) {
           FIsStopped = true;
           Extend(FCall.Patience);
+        } else if (left == 0) {
+          return false;  // whatever a program goes on writing
         }
       }
     }

@@ -1127,7 +1127,7 @@ const TClass& TMwAction::Class() {
           .Changes("ActionResult", "Whether the action has succeeded. Another value changes nothing: Continue decides", "Boolean")
           .Changes("Continue", "False fails the action; true lets the run go on after a failure", "Boolean")
       .Event("OnStatusMessage", "Runs for each line that the action logs. StatusMessage.MessageText is the line, which it may change.")
-          .Gets("StatusMessage", "The line on its way to the log, which gets what the script changes in it", "TActionStatusMessageScriptImpl")
+          .Gets("StatusMessage", "The line on its way to the log, which gets what the script puts into StatusMessage.MessageText", "TActionStatusMessageScriptImpl")
       .Event("OnRetry", "Runs after a failure, before each of the further tries that the page \"Runtime\" allows. AllowRetry = false gives up.")
           .Gets("CurrentRetry", "The number of the further try that would follow, from 1")
           .Changes("AllowRetry", "False gives up: the action has failed", "Boolean");

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "Core/Actions/Base.h"
 #include "Core/Actions/Stepping.h"
 
 namespace Brantex {

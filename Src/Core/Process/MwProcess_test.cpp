@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Core/Process/CommandLine.h"
+#include "Platform/Process.h"
 #include "Platform/Strings.h"
 #include "Platform/Threads.h"
 

@@ -1,3 +1,4 @@
+#include "Core/Actions/Target.h"
 #include "PlugIns/Internet/TestServers.h"
 #include "Platform/Environment.h"
 

@@ -1,6 +1,7 @@
 #include "Core/Actions/ActionLog.h"
 
 #include "Core/Actions/OutputMonitor.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 
@@ -260,5 +261,7 @@ void TActionLog::ForgetErrors() {
   FErrorCount = 0;
   FLastProgress = cNoProgress;
 }
+
+std::string MaskLogins(const std::string& text) { return RegEx::Replace(text, R"((://[^/?#:\s]*:)[^/?#\s]+@)", "$1****@"); }
 
 }  // namespace Brantex

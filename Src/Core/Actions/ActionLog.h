@@ -96,4 +96,22 @@ struct TActionRun {
   std::shared_ptr<TEvent> RunEvent, PauseEvent, SleepEvent;
 };
 
+// What an action logs meanwhile is no output of it: a monitor that waits for "all done" must not find it in a command or in a file that the log shows,
+// nor may that come into the variable for the output.
+class TNoOutput {
+ public:
+  explicit TNoOutput(TActionLog& log) : FLog(log) { Set(true); }
+  TNoOutput(const TNoOutput&) = delete;
+  ~TNoOutput() { Set(false); }
+
+ private:
+  void Set(bool value) {
+    FLog.SetMonitorsOnlyHide(value);
+    FLog.SetCaptures(!value);
+  }
+  TActionLog& FLog;
+};
+
+std::string MaskLogins(const std::string& text);  // "****" for the password in http://me:password@host
+
 }  // namespace Brantex

@@ -595,7 +595,7 @@ void TMwTextFindAction::OnMatchGroup(const TRun& run, const TMatch& match) {
 // Who doesn't replace yet sees what would change. Of a configuration with passwords only their names.
 void TMwTextFindAction::LogLine(TRun& run, const TMatch& match) {
   constexpr int kMostLines = 20;
-  constexpr size_t kMostBefore = 100, kLongest = 300;  // bytes
+  constexpr size_t kMostBefore = 100, kLongest = 300, kLongestPassword = 10000;  // bytes
   if (run.LoggedLines > kMostLines) return;
   const std::string_view text = match.Input();
   size_t start = match.ByteStart();
@@ -605,8 +605,13 @@ void TMwTextFindAction::LogLine(TRun& run, const TMatch& match) {
   line.resize(std::min(line.find_first_of("\r\n", match.ByteStart() - start), line.size()));
   if (Text::IsBlank(line) || line == run.LastLine) return;
   run.LastLine = line;
-  static const TRegularExpression secret(R"re(((?:pass|pwd|secret|token|key)[\w-]*["']?\s*[:=]).*)re", {RegExOption::IgnoreCase});
-  LogInfo(++run.LoggedLines > kMostLines ? "..." : secret.Replace(line, "$1 ****"));
+  const size_t from = start - std::min(start, kLongestPassword);
+  const std::string around(text.substr(from, start - from + line.size() + kLongestPassword));
+  const bool hasPart = MaskPasswords(line) == line && MaskPasswords(around) != around;  // half a password wouldn't be known any more
+  static const TRegularExpression secret(R"re(((?:pass|pwd|secret|token|key|authorization)[\w-]*["']?\s*[:=]).*)re",
+                                         {RegExOption::IgnoreCase});
+  const TNoOutput aside(ActionLog());
+  LogInfo(++run.LoggedLines > kMostLines ? "..." : hasPart ? "****" : secret.Replace(MaskLogins(line), "$1 ****"));
 }
 
 void TMwTextFindAction::SendMatchCount(int matchCount) {

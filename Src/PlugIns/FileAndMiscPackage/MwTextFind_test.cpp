@@ -337,6 +337,15 @@ TEST_F(TMwTextFindTest, WhoOnlyLooksSeesTheLinesThatWouldChange) {
               testing::Not(HasSubstr("server")));
   WriteAll("a", std::string(1 << 20, 'a'));  // each look at the line must be short
   EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=a"), HasSubstr("Found 1048576 matches."));
+  WriteAll("a", "url = sql://me:geheim@db/x\nAuthorization: geheim db");
+  std::string log =
+      Run("tmwtextfindaction sourcepath=a searchstring=db logtovariable=OUT\n  action.outputmonitor matchstring=url\nvariable name=OUT");
+  EXPECT_THAT(log, testing::AllOf(HasSubstr("\nurl = sql://me:****@db/x\nAuthorization: ****\n"), testing::EndsWith("ok")));
+  EXPECT_THAT(Variable("OUT"), testing::Not(HasSubstr("url")));
+  log =
+      Run("tmwtextfindaction usevariable=true mwvariable=PW searchstring=user\nvariable name=PW variabletype=btPassword defaultvalue=user" +
+          std::string(400, 'x'));
+  EXPECT_THAT(log, testing::AllOf(HasSubstr("\n****\n"), testing::Not(HasSubstr("xxx")))) << "half a password";
   std::string lines;
   for (int i = 0; i < 1000; ++i) lines += "line " + std::to_string(i) + "\n";
   WriteAll("a", lines);

@@ -36,7 +36,7 @@ struct TMwTextFindAction::TRun {
   std::string LineBreak, NewBreak;    // of the text, and of what comes into it
   bool IsRule = false;                // a file gave the expression, and with it perhaps what refers to its groups
   bool HasScripts = false;            // which see each match
-  bool OnlyCounts = false;            // without them
+  bool OnlyCounts = false;            // without them and without a word
   bool CutsLines = false;             // pieces needn't be whole lines
   bool MayChangeBreaks = false;       // what comes in the place of breaks stays as it is
   bool IsSameForAll = false;          // each match gets the same text, unless there are line breaks in it
@@ -215,7 +215,12 @@ bool TMwTextFindAction::JudgeBeforeReplacing(const std::vector<std::string>& fil
   } catch (const EOSError&) {  // told when its turn has come
     return false;
   }
-  CheckActionResult(matchCount);
+  try {
+    CheckActionResult(matchCount);
+  } catch (const EFindReplaceException&) {
+    SendMatchCount(matchCount);
+    throw;
+  }
   return true;
 }
 
@@ -328,7 +333,7 @@ std::string TMwTextFindAction::GetExpressionToMatch(const TRun& run, const std::
 
 void TMwTextFindAction::Compile(TRun& run) {
   const std::string pattern = GetExpressionToMatch(run, ExpandSearched(run));
-  LogInfo("Expression to Match is : " + GetExpressionToMatch(run, ExpandToShow(SearchString)));
+  if (!run.OnlyCounts) LogInfo("Expression to Match is : " + GetExpressionToMatch(run, ExpandToShow(SearchString)));
   if (FExpression && FPattern == pattern) return;
   RegExOptions options{RegExOption::MultiLine, RegExOption::Compiled};
   if (!CaseSensitive) options.Include(RegExOption::IgnoreCase);
@@ -420,7 +425,7 @@ void TMwTextFindAction::SearchPieces(TRun& run) {
     if (!isTold && (match.Success() || isLast)) {
       isTold = true;
       const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - started);
-      LogInfo("Match took :" + std::to_string(took.count()));
+      if (!run.OnlyCounts) LogInfo("Match took :" + std::to_string(took.count()));
       WarnOfSwitches(run, match);
     }
     size_t done = 0;
@@ -487,7 +492,7 @@ size_t TMwTextFindAction::ReplaceMatches(TRun& run, TMatch& match, size_t from, 
       if (run.HasScripts) OnFoundText(run, match, replacement);
       if (run.HasScripts && MatchRegExpr) OnMatchGroup(run, match);
       if (ReplacementMode == trNone) {
-        LogLine(run, match);
+        if (!run.OnlyCounts) LogLine(run, match);
       } else {
         if (copied == from) ReserveText(replaced, (input.size() - from) / 8 * 9);
         replaced.append(input, copied, match.ByteStart() - copied).append(replacement);

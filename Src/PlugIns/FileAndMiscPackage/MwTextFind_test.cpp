@@ -294,7 +294,8 @@ TEST_F(TMwTextFindTest, AFileOfASetIsChangedOnceAndNoneBeforeAllAreCounted) {
       "tmwtextfindaction usefileset=true filesetname=Set searchstring=shop replacementtext=www.shop "
       "replacementmode=trOriginalFile filesetcountallmatches=true textfindbehaviour=";
   const std::vector<std::string> files = {"available/shop", "enabled"};
-  EXPECT_THAT(LogWithFileSet(action + "tfFailOnLess failmatchcount=2", files), EndsWith("! Failing due to insufficient matches.\nfailed"));
+  EXPECT_EQ(LogWithFileSet(action + "tfFailOnLess failmatchcount=2", files),
+            "Found 1 match.\n! Failing due to insufficient matches.\nfailed");
   EXPECT_EQ(ReadAll("enabled"), "shop");
   EXPECT_THAT(LogWithFileSet(action + "tfFailOnMore", files), EndsWith("ok"));
   EXPECT_EQ(ReadAll("enabled"), "www.shop");

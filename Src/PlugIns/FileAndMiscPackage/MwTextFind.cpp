@@ -608,7 +608,8 @@ void TMwTextFindAction::LogLine(TRun& run, const TMatch& match) {
   start = CharacterAt(text, start);
   std::string line(text.substr(start, CharacterAt(text, std::min(start + kLongest, text.size())) - start));
   line.resize(std::min(line.find_first_of("\r\n", match.ByteStart() - start), line.size()));
-  if (Text::IsBlank(line) || line == run.LastLine) return;
+  const bool isText = line.find('\0') == line.npos;  // a picture has no lines to read
+  if (!isText || Text::IsBlank(line) || line == run.LastLine) return;
   run.LastLine = line;
   const size_t from = start - std::min(start, kLongestPassword);
   const std::string around(text.substr(from, start - from + line.size() + kLongestPassword));

@@ -347,6 +347,8 @@ TEST_F(TMwTextFindTest, WhoOnlyLooksSeesTheLinesThatWouldChange) {
       Run("tmwtextfindaction usevariable=true mwvariable=PW searchstring=user\nvariable name=PW variabletype=btPassword defaultvalue=user" +
           std::string(400, 'x'));
   EXPECT_THAT(log, testing::AllOf(HasSubstr("\n****\n"), testing::Not(HasSubstr("xxx")))) << "half a password";
+  WriteAll("a", std::string("PNG\0db", 6));
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=db"), testing::Not(HasSubstr("PNG")));
   std::string lines;
   for (int i = 0; i < 1000; ++i) lines += "line " + std::to_string(i) + "\n";
   WriteAll("a", lines);

@@ -250,7 +250,7 @@ namespace Corvane.Host {
   }
 
   static class Native {
-    internal const int NoSignal = 0x4000, CloneFiles = 0x200, CloseOnExec = 0x40000000, AskToEnd = 15;
+    internal const int NoSignal = 0x4000, CloneFiles = 0x200, CloseOnExec = 0x40000000, AskToEnd = 15, End = 9;
     const string Library = "libc.so.6";
 
     [DllImport(Library, SetLastError = true)] internal static extern IntPtr send(int handle, ref byte data, IntPtr size, int flags);

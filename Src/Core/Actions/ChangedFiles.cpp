@@ -32,12 +32,15 @@ bool TChangedFiles::Has(const std::string& file) {
 }
 
 void TChangedFiles::Change(const std::string& file, const std::function<void()>& change) {
-  if (Has(file)) return;
+  std::error_code error;
+  const std::filesystem::path place = std::filesystem::canonical(file, error);  // another branch may have changed it since
+  if (FPlaces.contains(place) || Has(file)) return;
   const TState before = StateOf(file);
   change();
   const TState after = StateOf(file);
   if (after == before || after == TState()) return;
   FDone.insert(after);
+  FPlaces.insert(place);
   if (FNow.Tries.IsOne()) return;
   std::lock_guard lock(FMemory.Lock);
   std::vector<TPass> passes;

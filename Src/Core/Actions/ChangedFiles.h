@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -33,6 +34,7 @@ class TChangedFiles {
   const TPass FNow;
   TMemory& FMemory;  // of the whole run
   std::set<TState> FDone;
+  std::set<std::filesystem::path> FPlaces;  // of these, without links
 };
 
 }  // namespace Brantex

@@ -299,6 +299,14 @@ TEST_F(TMwTextFindTest, AFileOfASetIsChangedOnceAndNoneBeforeAllAreCounted) {
   EXPECT_EQ(ReadAll("enabled"), "shop");
   EXPECT_THAT(LogWithFileSet(action + "tfFailOnMore", files), EndsWith("ok"));
   EXPECT_EQ(ReadAll("enabled"), "www.shop");
+  // Another branch of the run writes it meanwhile.
+  WriteAll("available/shop", "shop");
+  WriteAll("b", "shop");
+  const std::string write =
+      "tfDontFail\n  action.script name=OnFindText scriptlanguage=JavaScript script=\"if (Count == 2) { var f = new "
+      "ActiveXObject('Scripting.FileSystemObject').OpenTextFile('enabled', 8); f.Write('s'); f.Close(); }\"";
+  EXPECT_THAT(LogWithFileSet(action + write, {"available/shop", "b", "enabled"}), EndsWith("ok"));
+  EXPECT_EQ(ReadAll("enabled"), "www.shops");
 }
 
 TEST_F(TMwTextFindTest, AFurtherTryDoesNothingTwiceUnlessItIsSomethingElse) {

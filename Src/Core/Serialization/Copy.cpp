@@ -41,6 +41,7 @@ TSerializable CopyObject(const TSerializable& source, const TSerializable& paren
   copy->SetRootObject(newRoot);
   CopyProperties(*object, *copy);
   copy->SetObjectID(object->GetObjectID());
+  if (object->Held) copy->Held = std::make_unique<std::set<const TProperty*>>(*object->Held);
   object->GetChildren([&](const TSerializable& child) { copy->AddChildObject(CopyObject(child, copy, newRoot)); });
   copy->Loaded();
   copy->SetObjectStates({});

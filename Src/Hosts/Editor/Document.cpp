@@ -584,6 +584,7 @@ void TDocument::TakeVariables(const std::string& text) {
 std::vector<PAction> TDocument::Read(const std::string& text) const {
   std::vector<PAction> actions;
   PProject project;
+  TReadingForEditor reading;
   TReadingProblems problems;
   try {
     project = TDSLReader::LoadFromStream(Around(text));

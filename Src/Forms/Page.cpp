@@ -300,8 +300,8 @@ const TControl* TPage::FieldOf(std::string_view property) const {
     const bool isOfColumn =
         std::ranges::any_of(control.Columns, [&](const TColumn& column) { return Text::Same(column.Variable, property); });
     if (property.empty() || !(isOwn || isOfColumn) || !control.IsShown()) continue;
-    if (control.IsUsable()) return &control;
-    if (!field) field = &control;
+    if (control.IsUsable() && (control.Kind != TControl::Radio || control.On())) return &control;
+    if (!field || (control.IsUsable() && !field->IsUsable())) field = &control;
   }
   return field;
 }

@@ -35,6 +35,7 @@ struct TColumn {
   std::string Default = {};             // in a new row
   bool IsHidden = false;                // for the page alone: goes with the row wherever it moves
   std::string Variable = {};            // the property, where its cells name variables: Enter makes a new one
+  bool IsName = false;                  // of what the next cell holds: who begins to type means that one
 };
 using TRows = std::vector<std::vector<std::string>>;
 

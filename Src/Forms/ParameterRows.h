@@ -6,7 +6,7 @@
 namespace Brantex {
 
 inline const std::vector<TColumn> kParameterColumns = {
-    {"Parameter"}, {"Value"}, {.Caption = "Result goes into", .Variable = "OutVariableName"}};
+    {.Caption = "Parameter", .IsName = true}, {"Value"}, {.Caption = "Result goes into", .Variable = "OutVariableName"}};
 
 TRows RowsOfValues(const TTargetParamValueList& values);
 void OfferParameters(TRows& rows, const TTarget& list);  // a row for each that has no value yet

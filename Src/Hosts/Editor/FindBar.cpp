@@ -39,7 +39,6 @@ TFindBar::TFindBar() {
   FReplace->setToolTip("This one, and go to the next (Enter)");
   FReplaceAll->setObjectName("ReplaceAll");
   FReplaceAll->setToolTip("In all actions, scripts and lists; one Ctrl+Z takes it back (Ctrl+Alt+Enter)");
-  FState->setWordWrap(false);
   FCountLater.setSingleShot(true);
   FCountLater.setInterval(150);
   connect(&FCountLater, &QTimer::timeout, this, &TFindBar::Count);

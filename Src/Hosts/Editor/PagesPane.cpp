@@ -203,6 +203,10 @@ void TPagesPane::FocusField() {
   else FName->setFocus();
 }
 
+void TPagesPane::ShowValues() {
+  if (FTabs->count()) FViews[size_t(FTabs->currentIndex())]->Show();
+}
+
 void TPagesPane::FocusProblem() {
   const auto wrong = std::ranges::find_if(FViews, &TPageView::HasProblem);
   if (wrong == FViews.end()) return FocusField();

@@ -14,6 +14,7 @@ class TPagesPane : public QWidget {
 
   void Show(const PAction& action);  // null: none is chosen
   const PAction& Action() const { return FAction; }
+  void ShowValues();  // of the variables that its texts name, as they are now
   void StoreNew();    // what the pages propose for a new action
   void FocusField();  // of the page that is shown: what was found there, or else the first one
   void ShowFound(const TFoundText& place);

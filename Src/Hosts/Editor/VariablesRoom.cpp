@@ -78,7 +78,7 @@ void TVariablesRoom::ChangeVariable(const std::string& oldName, const std::strin
     if (!oldName.empty()) left = FSpace.Document->RenameVariable(oldName, name);
     change();
   });
-  if (oldName.empty() || oldName == name) Show();
+  if (oldName.empty() || oldName == name) Show(), FSpace.Pages->ShowValues();
   else FSpace.ShowProject(FSpace.ChosenID());
   FSpace.ShowLeft(left);
 }

@@ -1387,6 +1387,19 @@ TEST(Editor, WhatIsTypedBelongsToAParametersValue) {
   EXPECT_EQ(table->item(0, 0)->text() + "=" + table->item(0, 1)->text(), "HOST=b");
 }
 
+TEST(Editor, TheFirstLetterInAnEmptyTableBeginsARow) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "fileset define", "");
+  auto* table = editor.Find<QTableWidget>("PatternList");
+  table->setFocus(Qt::TabFocusReason);
+  editor.Type("*.log");
+  editor.Press(Qt::Key_Return, {}, "\r");
+  editor.Wait(10);
+  ASSERT_EQ(table->rowCount(), 1);
+  EXPECT_EQ(table->item(0, 0)->text(), "*.log");
+}
+
 TEST(Editor, ShowsWhatANewValueMakesOfAPath) {
   TTestEditor editor;
   TTempDir dir;

@@ -2,6 +2,7 @@
 
 #include "Core/Utils/Crypto.h"
 #include "PlugIns/Internet/SFTP/TestSshServer.h"
+#include "PlugIns/Internet/SFTP/UploadActions.h"
 
 namespace Brantex {
 
@@ -338,6 +339,12 @@ action.fileset.define filesetname=F
 sftp.file.upload connectionname=srv sourcefile=%F.File0% destinationfile=%PROJECTDIR%/up/)"),
               EndsWith("ok"));
   EXPECT_EQ(Tree("up"), "..\\x=it");
+}
+
+TEST_F(TSftpTest, AnUploadNamesAllThatItLacksBeforeItRuns) {
+  TMwActionValidationError lacks;
+  EXPECT_FALSE(New<TSFTPUploadFilesAction>()->Validate(lacks));
+  EXPECT_EQ(lacks.Errors.size(), 3u);
 }
 
 TEST_F(TSftpTest, AnUploadCountsOnlyWhenItsLastAnswerIsGood) {

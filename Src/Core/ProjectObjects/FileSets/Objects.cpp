@@ -164,6 +164,7 @@ std::string TMwFileSetObject::FindUntaken(const std::string& path) const {
   if (std::lock_guard lock(FTakenLock); !FTaken) return {};
   const auto isTaken = [this](const std::string& file) {
     std::unique_lock lock(FTakenLock);
+    if (!FTaken) return true;  // a parallel branch reads it anew
     const auto taken = FTaken->find(file);
     if (taken == FTaken->end()) return false;
     const std::string there = taken->second;

@@ -207,7 +207,11 @@ size_t TMatch::ExpandEscape(std::string_view s, std::string& out) const {
 }
 
 TRegularExpression::TRegularExpression(std::string_view pattern, RegExOptions options) : FPattern(pattern), FOptions(options) {
-  if (options.Has(RegExOption::Compiled)) Compile();
+  try {
+    Compile();
+  } catch (const ERegularExpressionError&) {
+    if (options.Has(RegExOption::Compiled)) throw;
+  }
 }
 
 const TRegex& TRegularExpression::Compile() const {

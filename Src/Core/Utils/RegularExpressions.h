@@ -61,7 +61,7 @@ class TMatch : public TGroup {
 
 using MatchEvaluator = std::function<std::string(const TMatch&)>;
 
-// A pattern for many searches; use one object in each thread. Without the option Compiled a bad pattern fails at the first search.
+// A pattern for many searches, also of several threads. Without the option Compiled a bad one fails at the first search.
 class TRegularExpression {
  public:
   explicit TRegularExpression(std::string_view pattern, RegExOptions options = {});

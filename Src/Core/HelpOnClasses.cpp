@@ -88,7 +88,7 @@ constexpr const char* kRules =
 An assembly that is built anew counts from the next run on. What lies beside it the class finds there: other assemblies, libraries written in C, and by AppContext.BaseDirectory its files.
 An exception fails the action, and the log says where it came from. What a class prints is in the log, too; what its programs print follows at its end.
 Parallel branches use classes at the same time, each action its own object. What is static, all classes of a folder share in a run, but for a branch that has variables with makeenv of its own.
-Relative paths begin in the current folder of the run. Its variables with makeenv are in the environment of a class and of the programs that it starts.
+Relative paths begin in the current folder of the run. Its variables with makeenv are in the environment of a class and of the programs that it starts. What a class changes there itself stays for those that follow.
 The settings of an action may hold expressions, which ExpandExpression replaces. While a project is only checked, variables that a step sets are still empty there.
 Another class is Examples/ActionPackages/Checksums.cs, and Tools.pkg beside it says what else a package may have.)";
 
@@ -138,6 +138,7 @@ THelp HelpOnClasses() {
       {THelpPart::Sample, Text::Replace(kBuiltBySdk, "{interfaces}", interfaces)},
       {THelpPart::Text, "Then the package says assembly=\"Greeting/Greeting\", which is Greeting.dll in a folder of its own beside it:"},
       {THelpPart::Sample, "dotnet publish Greeting.csproj -r linux-x64 -o " + folder + "Greeting"},
+      {THelpPart::Text, "Records, init and required also need the NuGet package PolySharp."},
       {THelpPart::Text, "Secrets of an action are encrypted properties, and what all actions share are options of their package:"},
       {THelpPart::Sample, kSecrets},
       {THelpPart::Text, kOnSecrets},

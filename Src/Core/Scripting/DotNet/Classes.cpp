@@ -85,10 +85,12 @@ struct TPlace {
 // objects.
 class THosts {
  public:
-  PHost At(const TPlace& place) {
+  // Whoever gets a new one in the place of one that has crashed between two calls hears why: by a thread that a class has left there.
+  PHost At(const TPlace& place, std::string& crash) {
     std::lock_guard lock(FLock);
     if (!FHosts.contains(place) && !place.Variables.empty()) TakeOver(place);
     PHost& host = FHosts[place];
+    if (host) crash = host->WhyEndedUnseen();
     if (!host || host->HasEnded()) host = NewHost(place.Folder);
     return host;
   }
@@ -326,7 +328,9 @@ class TClassFactory : public IBackingObjectFactory {
     const TUser user;
     Hosts().Renew();
     const std::string folder = TPathUtils::GetParentDir(wanted.Folder + wanted.Assembly);
-    const PHost host = HostFor(wanted.Assembly, {folder, VariablesOfBranch(action)});
+    std::string crash;
+    const PHost host = HostFor(wanted.Assembly, {folder, VariablesOfBranch(action)}, crash);
+    if (!crash.empty()) action.ActionLog().WarnOnce(crash, "Before this action " + crash);
     std::vector<TVariant> folders;
     if (!wanted.Folder.empty()) folders.emplace_back(wanted.Folder);
     folders.emplace_back(AssembliesFolder());
@@ -338,10 +342,10 @@ class TClassFactory : public IBackingObjectFactory {
   }
 
  private:
-  static PHost HostFor(const std::string& assembly, const TPlace& place) {
+  static PHost HostFor(const std::string& assembly, const TPlace& place, std::string& crash) {
     const std::string failure = "Failed to load Assembly " + assembly + ": ";
     try {
-      return Hosts().At(place);
+      return Hosts().At(place, crash);
     } catch (const EOSError& e) {
       if (e.Code != ENOENT) throw EBackingAssemblyLoadException(failure + "Mono can't be started: " + e.what());
       throw EBackingAssemblyLoadException(

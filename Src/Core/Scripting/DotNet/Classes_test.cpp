@@ -261,9 +261,10 @@ TEST_F(TDotNetClassesTest, WhatClassesAndTheirProgramsPrintIsInTheLog) {
 TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
   Build(Class("Fails", "throw new InvalidOperationException(\"no more\", new Exception(\"it is empty\"));") +
         Class("Ends", "new Thread(() => { throw new Exception(\"alone\"); }).Start(); Thread.Sleep(10000);") +
+        Class("Leaves", "new Thread(() => { Thread.Sleep(100); throw new Exception(\"left\"); }).Start();") +
         Class("Works", "context.SendLogMessage(\"works\");") + Class("Asks", "context.ExpandExpression(\"%NONE%\");") +
         "public class Nothing {}");
-  Load(Action("Fails") + Action("Asks") + Action("Ends") + Action("Works") + Action("Nothing") + Action("Missing") +
+  Load(Action("Fails") + Action("Asks") + Action("Ends") + Action("Leaves") + Action("Works") + Action("Nothing") + Action("Missing") +
        Action("Gone", {}, "Standard Action", "Gone") + Action("Half", {}, "Standard Action", "Half"));
   WriteAll(Folder / "Half.dll", ReadFile(Folder / "Work.dll").substr(0, 1000));
   EXPECT_THAT(Run("action.fails"),
@@ -273,10 +274,13 @@ TEST_F(TDotNetClassesTest, WhatFailsSaysWhich) {
   EXPECT_THAT(Run("action.asks"), HasSubstr("! StackTrace : at Asks.Do ("));
   EXPECT_THAT(Run("action.ends ignorefailure=true\naction.works"),  // in a new program
               AllOf(HasSubstr("Mono, in which the class works, has ended: System.Exception: alone"), EndsWith("> Works\nworks\nok")));
+  EXPECT_THAT(Run("action.leaves pauseinterval=1000\naction.works\naction.works"),
+              AllOf(HasSubstr("> Works\n? Before this action Mono, in which the class works, has ended: System.Exception: left"),
+                    EndsWith("works\n> Works\nworks\nok")));
   const struct {
     const char *Action, *Text;
   } cases[] = {{"nothing", "Action does not implement the IMwCustomAction interface"},
-               {"missing", "The assembly Work has no class Missing. It has Fails, Ends, Works, Asks, Nothing"},
+               {"missing", "The assembly Work has no class Missing. It has Fails, Ends, Leaves, Works, Asks, Nothing"},
                {"gone", "Failed to load Assembly Gone: there is no Gone.dll in "},
                {"half", "/Half.dll: the file is no assembly, or only a part of one"}};
   for (const auto& each : cases) {

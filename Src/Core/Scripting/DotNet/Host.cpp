@@ -359,7 +359,10 @@ void THost::LogOutput(const TCall& call, bool isAlive) {
   call.LogOutput(said);
 }
 
+std::string THost::WhyEndedUnseen() { return HasEnded() && !FIsEndKnown ? WhyEnded({}) : ""; }
+
 std::string THost::WhyEnded(const TCall& call) {
+  FIsEndKnown = true;
   FHasEnded.Wait(kEndTime);
   std::lock_guard lock(FLock);
   const size_t crash = call.IsAlone ? FProgram.CrashIn(FSaid) : 0;

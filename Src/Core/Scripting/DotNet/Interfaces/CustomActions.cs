@@ -112,7 +112,7 @@ namespace Corvane.CustomActions {
     /// <summary>The same while the action is validated: the failure is an error of the validation.</summary>
     string TryExpandExpressionValidate(string property, string text, bool failIfEmpty);
     object GetVariable(string name);
-    /// <summary>Gives a variable a value. What looks like an expression in a text stays as it is, unless it is that of a setting.</summary>
+    /// <summary>Gives a variable a value; the log warns when there is none of that name. What looks like an expression in a text stays as it is, unless it is that of a setting.</summary>
     void SetVariable(string name, object value);
     /// <summary>The names of all variables, or of those that may be changed.</summary>
     IStringsObject GetVariablesList(bool editableOnly);

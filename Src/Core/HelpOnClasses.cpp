@@ -81,7 +81,8 @@ constexpr const char* kBuiltBySdk = R"(<Project Sdk="Microsoft.NET.Sdk">
 
 constexpr const char* kOnSecrets =
     R"(The class gets both in the clear, as context.Properties["Token"] and context.GetOptionsObject("Tools", "Greetings").Properties.Password, and the log shows **** in their place.
-"corvane encrypt Build.cvp5 action.greet.token" makes the line for a project. The editor sets options, for optionslocation="MACHINE" those of all users.)";
+"corvane encrypt Build.cvp5 action.greet.token" makes the line for a project. The editor sets options, for optionslocation="MACHINE" those of all users.
+Where there is no editor, they stand below a line [Greetings] in ~/.config/Corvane5/Corvane5.ini or /var/lib/Brantex/Corvane5/Corvane5.ini: Server=build, and Password= with what "corvane encrypt Build.cvp5" shows as encryptedvalue.)";
 
 constexpr const char* kRules =
     R"(A property whose type is string, integer, boolean, datetime or double is a string, int, bool, DateTime or double in the class; strings is one text of several lines.

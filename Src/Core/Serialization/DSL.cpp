@@ -139,6 +139,7 @@ class TDSLParser {
   bool MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName);
   bool MatchPropertyValue(TSerializableObject& object, std::string_view name, TSaidProperties& said);
   bool MatchScriptProperty(TSerializableObject& object, std::string_view name, TSaidProperties& said);
+  bool SetCustomProperty(TSerializableObject& object, std::string_view name, const std::string& value, TSaidProperties& said);
   bool ReadPropertyValue(std::string_view name, std::string& value);
   bool ReadQuotedText(std::string& value);
   void NoteLostSigns(const TDSLToken& token);
@@ -289,29 +290,28 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_view name, TSaidProperties& said) {
   std::string value;
   if (!ReadPropertyValue(name, value)) return false;
-  const auto custom = dynamic_cast<ICustomPropertyObject*>(&object);
-  if (Text::StartsWith(name, "as.")) {
-    const std::string_view written = name;
-    name.remove_prefix(3);
-    if (custom) {
-      said.Add(written, value, nullptr);
-      std::string own = Text::Lower(name);
-      if (custom->HasProperty(own)) custom->UpdateProperty(own, value);
-      else TReadingForEditor::NoteUnknown(object, "as." + own);
-      return true;
-    }
-  }
+  if (SetCustomProperty(object, name, value, said)) return true;
+  if (Text::StartsWith(name, "as.")) name.remove_prefix(3);
   const TProperty* property = FindWritableProperty(object, name);
-  if (!property && custom && custom->HasPlainProperty(std::string(name))) {
-    said.Add("as." + std::string(name), value, nullptr);
-    return custom->UpdateProperty(Text::Lower(name), value), true;
-  }
   said.Add(name, value, property);
   if (!property && &object.ClassType() == &TSerializableObject::Class() && Text::Same(name, "CustomActionName"))
     TReadingProblems::NameUnknownType(value);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
   TReadingForEditor::NoteHeld(object, *property);
   SetStoredProperty(object, *property, property->IsEncrypted ? Decrypt(*property, value) : std::move(value));
+  return true;
+}
+
+// False: it is none that a package or a person has defined.
+bool TDSLParser::SetCustomProperty(TSerializableObject& object, std::string_view name, const std::string& value, TSaidProperties& said) {
+  const auto custom = dynamic_cast<ICustomPropertyObject*>(&object);
+  const bool isMarked = Text::StartsWith(name, "as.");
+  if (!custom || (!isMarked && (FindWritableProperty(object, name) || !custom->HasPlainProperty(std::string(name))))) return false;
+  if (isMarked) name.remove_prefix(3);
+  said.Add("as." + std::string(name), value, nullptr);
+  const std::string own = Text::Lower(name);
+  if (!isMarked || custom->HasProperty(own)) custom->UpdateProperty(own, value);
+  else TReadingForEditor::NoteUnknown(object, "as." + own);
   return true;
 }
 
@@ -448,6 +448,7 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_vi
   Advance();
   std::string script;
   if (!ReadScript(script)) return false;
+  if (SetCustomProperty(object, name, script, said)) return true;
   const TProperty* property = FindWritableProperty(object, name);
   said.Add(name, script, property);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;

@@ -296,6 +296,11 @@ TEST_F(TCustomActionsTest, AFileKeepsEachValueAlsoABlankOne) {
     const auto values = FirstAction()->GetPropertyStore();
     EXPECT_EQ(values->ValueAsString("Text") + values->ValueAsString("Lines") + values->ValueAsString("Size"), "a\r\n b7") << name;
   }
+  WriteAll(Folder / "a.cvp5",
+           "project\nbegin\n  target\n  begin\n    name = Default\n    rootaction\n    begin\n      action.say\n      begin\n"
+           "        as.lines >\n        beginscript\n          a\n           b\n        endscript\n      end\n    end\n  end\nend\n");
+  Instance->LoadProject(Folder / "a.cvp5", TProjectLogMode::DontLoad);
+  EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Lines"), "a\r\n b\r\n") << "written by hand";
 }
 
 TEST_F(TCustomActionsTest, ValuesThatMeanNothingAreTold) {

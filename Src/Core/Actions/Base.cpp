@@ -12,7 +12,6 @@
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileOps.h"
-#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"

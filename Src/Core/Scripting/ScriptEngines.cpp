@@ -175,9 +175,10 @@ class TMwActiveVBScriptEngineClass : public TScriptEngineClass {
   // In a condition "=" compares, and a name that nothing has equals False.
   TFaults FindFaults(TMwAction* action, TBuildScript& script) const override {
     static const TRegularExpression answer(R"(^\s*(Condition|Result)\s*=)", {RegExOption::IgnoreCase});
+    if (!IsCondition(script)) return {};
     const TMatch match = answer.Match(script.GetScript());
-    if (!IsCondition(script) || !match.Success() || (action && action->IsVariableDefined(match.GroupValue(1)))) return {};
-    const std::string name = match.GroupValue(1);
+    const std::string name = match.Success() ? match.GroupValue(1) : std::string();
+    if (name.empty() || (action && action->IsVariableDefined(name))) return {};
     return {FaultAt(
         match, script,
         "The condition \"" + name + " =\" compares with a variable that isn't there, and means the reverse: leave \"" + name + " =\" out")};

@@ -217,7 +217,7 @@ bool TTargetRunner::LeaveThroughFinally() {
 
 PAction TTargetRunner::HandleAction_StopBuild(bool runResult) {
   FBreaksOff = true;
-  return UnwindTryBlocks([runResult](TMwExceptionFrame& frame) { return frame.HandleStopBuild(runResult); });
+  return UnwindTryBlocks([&](TMwExceptionFrame& frame) { return frame.HandleStopBuild(runResult); });
 }
 
 PAction TTargetRunner::HandleAction_ExitActionList() {

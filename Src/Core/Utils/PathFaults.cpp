@@ -1,25 +1,11 @@
 #include "Core/Utils/PathFaults.h"
 
-#include <fcntl.h>
-#include <mntent.h>
-#include <sys/stat.h>
-
 #include <algorithm>
 
 #include "Core/Utils/FileOps.h"
 #include "Platform/Text.h"
 
 namespace Brantex::PathFaults {
-namespace {
-
-// An older system doesn't tell; what it has counts as mounted.
-bool MayBeMounted(const std::string& folder) {
-  struct statx info {};
-  if (statx(AT_FDCWD, folder.c_str(), AT_NO_AUTOMOUNT, 0, &info) != 0) return errno != ENOENT;
-  return !(info.stx_attributes_mask & STATX_ATTR_MOUNT_ROOT) || info.stx_attributes & STATX_ATTR_MOUNT_ROOT;
-}
-
-}  // namespace
 
 std::string HintOfLetters(const std::string& path) {
   if (path.empty() || FileOps::Exists(path)) return {};
@@ -34,20 +20,6 @@ std::string HintOfLetters(const std::string& path) {
   } catch (const EOSError&) {  // nobody can look there
   }
   return {};
-}
-
-const std::vector<std::string>& MountPlaces() {
-  static const std::vector<std::string> places = [] {
-    std::vector<std::string> out;
-    FILE* table = setmntent("/etc/fstab", "re");
-    if (!table) return out;
-    while (const mntent* entry = getmntent(table)) {
-      if (const std::string place = entry->mnt_dir; place.starts_with('/') && place != "/") out.push_back(place);
-    }
-    endmntent(table);
-    return out;
-  }();
-  return places;
 }
 
 std::string HintOfMount(const std::string& path, const std::vector<std::string>& places) {

@@ -32,7 +32,6 @@ class TMwReplaceVariablesAction : public TMwAction {
  private:
   bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
   bool ReadSource(TTextFile& text, TFileSpec& file, std::optional<TFileTurn>& turn, std::optional<TChangedEntry>& target);
-  std::string WhyOnlyOnce() const;
   std::string Replaced(const std::string& text);
   std::string ExpandWhatCanBe(const std::string& text);
   bool WriteResult(const TTextFile& text, TFileSpec file, std::optional<TChangedEntry>& target);

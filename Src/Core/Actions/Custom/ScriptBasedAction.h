@@ -11,6 +11,7 @@ class TMwScriptBasedAction : public TMwBaseUserAction {
  protected:
   std::shared_ptr<TObject> GetWorkObject() override;
   void ActionDefChanged() override { FScripts = nullptr; }
+  bool ValidatesInRuns() const override { return true; }
 
  private:
   std::shared_ptr<TObject> FScripts;

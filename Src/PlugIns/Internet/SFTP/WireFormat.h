@@ -33,23 +33,23 @@ class TWireWriter {
 class TWireReader {
  public:
   explicit TWireReader(std::string_view text) : FText(text) {}
-  uint8_t Byte() { return uint8_t(Take(1)[0]); }
+  uint8_t Byte() { return uint8_t(Raw(1)[0]); }
   uint16_t UInt16() { return uint16_t(Number(2)); }
   uint32_t UInt32() { return uint32_t(Number(4)); }
   uint64_t UInt64() { return Number(8); }
-  std::string_view Bytes() { return Take(UInt32()); }
-  bool AtEnd() const { return FText.empty(); }
-
- private:
-  std::string_view Take(size_t size) {
+  std::string_view Bytes() { return Raw(UInt32()); }
+  std::string_view Raw(size_t size) {
     if (size > FText.size()) throw EWireFormat("The data ends too early");
     const std::string_view out = FText.substr(0, size);
     FText.remove_prefix(size);
     return out;
   }
+  bool AtEnd() const { return FText.empty(); }
+
+ private:
   uint64_t Number(int size) {
     uint64_t out = 0;
-    for (char c : Take(size_t(size))) out = out << 8 | uint8_t(c);
+    for (char c : Raw(size_t(size))) out = out << 8 | uint8_t(c);
     return out;
   }
   std::string_view FText;

@@ -8,6 +8,7 @@
 
 #include "Core/Utils/Base64.h"
 #include "Core/Utils/Hash.h"
+#include "Core/Utils/TextParts.h"
 #include "PlugIns/Internet/SFTP/SshSession.h"
 #include "PlugIns/Internet/SFTP/WireFormat.h"
 #include "Platform/Files.h"
@@ -30,12 +31,14 @@ std::string FromHex(std::string_view text) {
 
 std::string Sha1(const std::string& bytes) { return THash::GetDigest(bytes, TFileHashAlgorithm::SHA1); }
 
-std::string DecryptAes(std::string_view bytes, std::string_view key, std::string_view start) {
+std::string Md5(const std::string& bytes) { return THash::GetDigest(bytes, TFileHashAlgorithm::MD5); }
+
+std::string Decipher(const EVP_CIPHER* how, std::string_view bytes, std::string_view key, std::string_view start) {
   auto at = [](const auto& text) { return reinterpret_cast<const unsigned char*>(text.data()); };
   std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
   std::string out(bytes.size() + 16, '\0');
   int size = 0;
-  EVP_DecryptInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, at(key), at(start));
+  EVP_DecryptInit_ex(cipher.get(), how, nullptr, at(key), at(start));
   EVP_CIPHER_CTX_set_padding(cipher.get(), 0);
   EVP_DecryptUpdate(cipher.get(), reinterpret_cast<unsigned char*>(out.data()), &size, at(bytes), int(bytes.size()));
   out.resize(size_t(size));
@@ -93,7 +96,7 @@ class TPuttyKey {
       } else {
         key = Sha1(std::string(4, '\0') + passPhrase) + Sha1(std::string("\0\0\0\1", 4) + passPhrase);
       }
-      FPrivate = DecryptAes(FPrivate, key, start);
+      FPrivate = Decipher(EVP_aes_256_cbc(), FPrivate, key, start);
     } else if (encryption != "none") {
       throw ESshError("its encryption is unknown: " + encryption);
     }
@@ -143,6 +146,48 @@ class TPuttyKey {
   std::string FType, FPublic, FPrivate;
 };
 
+// The same numbers as OpenSSH has them: behind their size in bytes, not in bits, and never with a sign.
+std::string TakeNumber(TWireReader& from) {
+  const std::string bytes(from.Raw((size_t(from.UInt32()) + 7) / 8));
+  return (!bytes.empty() && uint8_t(bytes[0]) > 127 ? std::string(1, '\0') : std::string()) + bytes;
+}
+
+std::string OpenSshFromSsh2(std::string_view file, const std::string& passPhrase, const std::string& comment) {
+  TWireReader reader(file);
+  reader.UInt32(), reader.UInt32();  // a mark and the size of all
+  const std::string type(reader.Bytes()), encryption(reader.Bytes());
+  std::string secrets(reader.Bytes());
+  if (!type.starts_with("if-modn")) throw ESshError("keys of the type " + type + " are not supported");
+  if (encryption == "3des-cbc") {
+    const std::string half = Md5(passPhrase);
+    secrets = Decipher(EVP_des_ede3_cbc(), secrets, half + Md5(passPhrase + half), std::string(8, '\0'));
+  } else if (encryption != "none") {
+    throw ESshError("its encryption is unknown: " + encryption);
+  }
+  try {
+    TWireReader numbers(TWireReader(secrets).Bytes());
+    const std::string e = TakeNumber(numbers), d = TakeNumber(numbers), n = TakeNumber(numbers), inverse = TakeNumber(numbers),
+                      q = TakeNumber(numbers), p = TakeNumber(numbers);
+    return OpenSshKey("ssh-rsa", TWireWriter().Bytes("ssh-rsa").Bytes(e).Bytes(n).Get(),
+                      TWireWriter().Bytes(n).Bytes(e).Bytes(d).Bytes(inverse).Bytes(p).Bytes(q).Get(), comment);
+  } catch (const EWireFormat&) {
+    throw ESshError(encryption == "none" ? "the file is damaged" : "its password is another one");
+  }
+}
+
+// "Name: value" lines, each of which goes on behind a "\" at its end, and Base64.
+TPrivateKeyText ReadSsh2Key(std::string_view text, const std::string& passPhrase) {
+  const std::vector<std::string> lines = Text::SplitLines(text);
+  std::string comment, base64;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    std::string line = lines[i];
+    while (line.ends_with('\\') && i + 1 < lines.size()) line.pop_back(), line += lines[++i];
+    if (line.starts_with("Comment: ")) comment = StripQuotes(line.substr(9));
+    if (!line.starts_with("----") && line.find(':') == line.npos) base64 += line;
+  }
+  return {OpenSshFromSsh2(FromBase64(base64), passPhrase, comment), comment};
+}
+
 // The library knows Ed25519 keys only as OpenSSH writes them. Empty for all other keys.
 std::string Ed25519FromPem(const std::string& text, const std::string& passPhrase) {
   std::unique_ptr<BIO, decltype(&BIO_free)> source(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free);
@@ -191,8 +236,7 @@ TPrivateKeyText ReadPrivateKey(const std::string& fileName, const std::string& p
       TPuttyKey key(text, passPhrase);
       return {key.ToOpenSsh(), key.Comment()};
     }
-    if (text.find("BEGIN SSH2 ENCRYPTED PRIVATE KEY") != text.npos)
-      throw ESshError("this form is not supported; save it as an OpenSSH key");
+    if (text.find("BEGIN SSH2 ENCRYPTED PRIVATE KEY") != text.npos) return ReadSsh2Key(text, passPhrase);
     if (text.find("PRIVATE KEY-----") != text.npos && text.find("BEGIN OPENSSH") == text.npos) {
       if (const std::string key = Ed25519FromPem(text, passPhrase); !key.empty()) return {key, ""};
     }

@@ -8,6 +8,7 @@
 #include "Core/Logging/Search.h"
 #include "Core/Logging/Tables.h"
 #include "Core/ReturnCodes.h"
+#include "Core/Utils/OwnFolder.h"
 #include "Core/Utils/TextParts.h"
 #include "Hosts/Console/Commands.h"
 #include "Hosts/Console/HistoryPage.h"

@@ -11,6 +11,7 @@
 #include "Core/Logging/Utils.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/FileOps.h"
+#include "Core/Utils/OwnFolder.h"
 #include "Core/Utils/Path.h"
 #include "Hosts/Console/Commands.h"
 #include "Platform/FileHandle.h"
@@ -67,15 +68,6 @@ std::vector<TProjectRun> RunsIn(const std::string& name, const std::string& proj
 }
 
 }  // namespace
-
-TOwnFolder::TOwnFolder() : FPath(TPathUtils::GetTemporaryPath() + "/log-XXXXXX") {
-  if (!mkdtemp(FPath.data())) throw EOSError(errno);
-}
-
-TOwnFolder::~TOwnFolder() {
-  std::error_code none;
-  std::filesystem::remove_all(FPath, none);
-}
 
 std::shared_ptr<TMwLogArchive> TLogFile::Open() {
   if (FCopy) return FCopy;

@@ -43,17 +43,4 @@ struct TProjectRun {
 // Those in the log of a project and in the logs beside it, of runs at the same time; the last one first. Raises EExit when there is no log.
 std::vector<TProjectRun> RunsOf(const std::string& project, bool isOneNeeded);
 
-// A folder for this user alone, until it is no longer needed.
-class TOwnFolder {
- public:
-  TOwnFolder();
-  ~TOwnFolder();
-  TOwnFolder(const TOwnFolder&) = delete;
-  TOwnFolder& operator=(const TOwnFolder&) = delete;
-  std::string operator/(const char* name) const { return FPath + "/" + name; }
-
- private:
-  std::string FPath;
-};
-
 }  // namespace Brantex

@@ -5,19 +5,25 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Process/MwProcess.h"
+#include "Core/Utils/OwnFolder.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
 namespace {
 
-// The system's program for a verb; empty when there is none.
-std::string HelperFor(const std::string& verb) {
-  if (Text::Same(verb, "print")) return "lp";
-  for (const char* known : {"open", "edit", "explore", "find"}) {
-    if (Text::Same(verb, known)) return "xdg-open";
-  }
-  return {};
+const std::string kFailed = "ShellExecute Failed with error: ";
+const std::string kNoApplication = kFailed + "No application is associated with the specified file for this operation";
+
+bool IsOpenedOnDesktop(const std::string& verb) {
+  return std::ranges::any_of(std::array{"open", "edit", "explore", "find"}, [&](const char* known) { return Text::Same(verb, known); });
+}
+
+// No printer knows these.
+bool IsOfficeDocument(const std::string& file) {
+  static const std::set<std::string, Text::LessNoCase> kinds = {".doc",  ".docx", ".odt", ".rtf",  ".xls",
+                                                                ".xlsx", ".ods",  ".ppt", ".pptx", ".odp"};
+  return kinds.contains(std::filesystem::path(file).extension().string());
 }
 
 }  // namespace
@@ -35,30 +41,69 @@ bool TMwShellExecute::Execute() {
   const TExpandedText parameters = Expand<TExpandedText>(Parameters);
   const std::string folder = Expand(WorkingDir);
   if (!FileOps::IsFile(file)) return FailWith(*this, {"File does not exist: " + FFileSpec});
-  const std::string failed = "ShellExecute Failed with error: ";
+  if (Text::Same(Action, "print")) return Print(file, folder);
   const bool isProgram = Text::Same(Action, "open") && access(file.c_str(), X_OK) == 0;
+  if (!isProgram && !IsOpenedOnDesktop(Action)) return FailWith(*this, {kNoApplication});
   TMwProcess process;
-  process.Executable = isProgram ? file : HelperFor(Action);
-  if (process.Executable.empty()) {
-    return FailWith(*this, {failed + "No application is associated with the specified file for this operation"});
-  }
+  process.Executable = isProgram ? file : "xdg-open";
   process.Arguments = isProgram ? SplitArguments(parameters) : std::vector{file};
   process.StartDir = folder;
-  process.WaitForCompletion = WaitForCompletion;
-  process.Timeout = 60000;
+  process.WaitForCompletion = WaitForCompletion || !isProgram;
+  process.Timeout = WaitForCompletion ? 60000 : 3000;  // the desktop says soon when it can't open a file
   process.TerminateOnTimeout = false;
   process.TerminateEvent = GetRunEvent();
   try {
     process.Execute();
   } catch (const EProcessError& e) {
-    return FailWith(*this, {failed + e.what()});
+    return FailWith(*this, {kFailed + e.what()});
   }
-  if (!WaitForCompletion) return true;
+  const int code = process.GetLastReturn();
+  if (!WaitForCompletion && code == TMwProcess::kStillActive) return true;
   if (process.GetTimedOut()) return FailWith(*this, {"Timed Out waiting to " + Action + " " + file});
-  if (process.GetLastReturn() == TMwProcess::kTerminated) return FailWith(*this, {"Process was terminated."});
-  if (isProgram) LogInfo("Program returned code  : " + std::to_string(process.GetLastReturn()));
-  if (isProgram || process.GetLastReturn() == 0) return true;
-  return FailWith(*this, {failed + process.Executable + " returned " + std::to_string(process.GetLastReturn())});
+  if (code == TMwProcess::kTerminated) return FailWith(*this, {"Process was terminated."});
+  if (isProgram) LogInfo("Program returned code  : " + std::to_string(code));
+  if (isProgram || code == 0) return true;
+  return FailWith(*this, {code == 3 ? kNoApplication : kFailed + "xdg-open returned " + std::to_string(code)});
+}
+
+bool TMwShellExecute::Print(const std::string& file, const std::string& folder) {
+  const TOwnFolder made;
+  std::string printed = file, office;
+  if (IsOfficeDocument(file) && TPathUtils::SearchPath({}, "soffice", office)) {
+    const std::string settings = "-env:UserInstallation=file://" + made / "settings";  // one that is open would take the order, and return
+    if (!Ask(office, {settings, "--headless", "--convert-to", "pdf", "--outdir", made.Path(), file}, folder)) return false;
+    printed = made / (std::filesystem::path(file).stem().string() + ".pdf");
+    if (!FileOps::IsFile(printed)) return FailWith(*this, {kFailed + "soffice has made no PDF of " + file});
+  }
+  const auto answer = Ask("lp", {printed}, folder);
+  if (answer && !answer->empty()) LogInfo(*answer);
+  return answer.has_value();
+}
+
+// What the program says; nothing when it fails, which the log has then.
+std::optional<std::string> TMwShellExecute::Ask(const std::string& program, const std::vector<std::string>& arguments,
+                                                const std::string& folder) {
+  TMwProcess process;
+  process.Executable = program;
+  process.Arguments = arguments;
+  process.StartDir = folder;
+  process.Timeout = 60000;
+  process.TerminateEvent = GetRunEvent();
+  TStrings output;
+  std::string failure;
+  try {
+    process.Execute(output);
+  } catch (const EProcessError& e) {
+    failure = kFailed + e.what();
+  }
+  const std::string answer(Text::Trim(output.GetText()));
+  if (process.GetTimedOut()) failure = "Timed Out waiting to " + Action + " " + arguments.back();
+  else if (process.GetLastReturn() == TMwProcess::kTerminated) failure = "Process was terminated.";
+  else if (failure.empty() && process.GetLastReturn() != 0)
+    failure = kFailed + (answer.empty() ? program + " returned " + std::to_string(process.GetLastReturn()) : answer);
+  if (failure.empty()) return answer;
+  LogError(failure);
+  return {};
 }
 
 bool TMwShellExecute::Validate(TMwActionValidationError& error) {
@@ -79,10 +124,12 @@ end)")
       .StoredAs("tmwshellexecute")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>()
           .Help("The file; it has no wildcards. With the action open a program is run")
-      .Published<&T::Action>("Action").Help("print sends it to the printer; open, edit, explore and find open it on the desktop")
+      .Published<&T::Action>("Action").Help("print sends it to the printer by lp, an Office document as the PDF that LibreOffice makes of it; open, edit, explore and find "
+                "open it on the desktop")
       .Published<&T::Parameters>("Parameters").Help("For a program that open runs")
       .Published<&T::WorkingDir>("WorkingDir").Help("The folder in which the program starts")
-      .Published<&T::WaitForCompletion>("WaitForCompletion").Help("Whether the run waits until that is done, a minute at most. Whatever code a program returns is a success: Execute Program checks it");
+      .Published<&T::WaitForCompletion>("WaitForCompletion").Help("Whether the run waits until the program has ended, a minute at most. Whatever code a program returns is a success: Execute "
+                "Program checks it");
   return info;
 }
 

@@ -20,6 +20,8 @@ class TMwShellExecute : public TMwAction {
   bool WaitForCompletion = false;  // for a minute at most
 
  private:
+  bool Print(const std::string& file, const std::string& folder);
+  std::optional<std::string> Ask(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder);
   TFileName FFileSpec;
 };
 

@@ -641,6 +641,26 @@ TEST_F(TProgramActionsTest, AVerbNeedsAProgram) {
   EXPECT_EQ(Log(execute + "*.sh action=open"), "! File does not exist: \nfailed");
 }
 
+TEST_F(TProgramActionsTest, APrinterGetsOfficeDocumentsAsPdf) {
+  const auto write = [&](const std::string& name, const std::string& text) {
+    WriteAll(Folder / name, "#!/bin/sh\n" + text);
+    std::filesystem::permissions(Folder / name, std::filesystem::perms::owner_all);
+  };
+  write("lp", "case $1 in *.pdf) cat \"$1\" >printed;; *) echo 'lp: no printer' >&2; exit 1;; esac\n");
+  write("soffice", "cp \"$7\" \"$6/letter.pdf\"\n");
+  write("xdg-open", "exit 3\n");
+  WriteAll(Folder / "letter.docx", "Dear all");
+  WriteAll(Folder / "letter.txt", "");
+  const std::string path = Environment::Get("PATH");
+  Environment::Set("PATH", Folder.Path.string() + ":" + path);
+  EXPECT_EQ(Log("tmwshellexecute filespec=letter.docx"), "ok");
+  EXPECT_EQ(ReadAll(Folder / "printed"), "Dear all");
+  EXPECT_EQ(Log("tmwshellexecute filespec=letter.txt"), "! ShellExecute Failed with error: lp: no printer\nfailed");
+  EXPECT_EQ(Log("tmwshellexecute filespec=letter.txt action=edit"),
+            "! ShellExecute Failed with error: No application is associated with the specified file for this operation\nfailed");
+  Environment::Set("PATH", path);
+}
+
 // ---- Mutex/Lock File -------------------------------------------------------------------------------------------------------------------
 
 struct TMutexActionTest : TProgramActionsTest {

@@ -99,6 +99,8 @@ PDotNetFrameWork TDotNetFrameWorkInfoService::GetHighestFramework() const {
   return highest;
 }
 
+bool TDotNetFrameWorkInfoService::IsMono() const { return FInstallRoot == kMono; }
+
 void TDotNetFrameWorkInfoService::Refresh() {
   FFrameWorkList.clear();
   FInstallRoot = TPathUtils::Native(MachineValue("Software\\Microsoft\\.NETFramework", "InstallRoot"));

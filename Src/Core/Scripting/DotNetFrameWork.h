@@ -49,6 +49,7 @@ class TDotNetFrameWorkInfoService {
   PDotNetFrameWork GetFrameWorkByVersion(std::string_view version) const;  // null when it is not installed
   PDotNetFrameWork GetHighestFramework() const;                            // null when there is none
   const std::string& GetInstallRoot() const { return FInstallRoot; }       // the folder in which they lie; empty when there are none
+  bool IsMono() const;                                                     // no registry names another folder
   void Refresh();                                                          // raises when the file is missing or damaged
 
  private:

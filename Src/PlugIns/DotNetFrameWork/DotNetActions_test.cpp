@@ -190,6 +190,11 @@ TEST_F(TDotNetActionsTest, TheWebServersToolSaysInItsOutputThatItFailed) {
   EXPECT_EQ(Log("taspiisreggeneric options=a"), "! Working Directory is empty\n? Warning: working directory is blank\n[a]" + here + "\nok");
 }
 
+TEST_F(TDotNetActionsTest, MonoHasNoDownloadCache) {
+  SetInstallRoot("");
+  EXPECT_EQ(Log("tgaclistaction deletedownloadcache=true"), "There is no download cache: Mono downloads no assemblies.\nok");
+}
+
 TEST_F(TDotNetActionsTest, ChecksSayWhatIsMissing) {
   const std::pair<const char*, const char*> cases[] = {
       {"tgacinstallaction", "AssemblyPath: Assembly path has not been set"},

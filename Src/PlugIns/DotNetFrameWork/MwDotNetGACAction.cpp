@@ -27,6 +27,12 @@ bool TGACUninstallAction::GetCommandLine(TCommandLine& builder) {
   return AddFullValues(*this, builder, qtDouble, {{"/u", AssemblyName, "Assembly", true}});
 }
 
+bool TGACListAction::Execute() {
+  if (!DotNetFrameWorkInfoService().IsMono()) return TMwGACAction::Execute();
+  LogInfo("There is no download cache: Mono downloads no assemblies.");
+  return true;
+}
+
 bool TGACListAction::GetCommandLine(TCommandLine& builder) {
   builder.AddArgument(DeleteDownloadCache ? "/cdl" : "/ldl", {}, qtNone);
   return true;
@@ -110,7 +116,7 @@ const TClass& TGACListAction::Class() {
   static const TClass& info = Describe<T, TMwGACAction>("TGACListAction")
       .Title("GAC Download Cache").HelpPage(2650, "Plugins\\GACList.html")
       .StoredAs("tgaclistaction")
-      .Summary("Lists the assemblies that were downloaded for the global assembly cache, or deletes them. Only deletedownloadcache counts.")
+      .Summary("Lists the assemblies that were downloaded for the global assembly cache, or deletes them. Mono downloads none. Only deletedownloadcache counts.")
       .Sample(R"(tgaclistaction
 begin
   deletedownloadcache = true

@@ -45,6 +45,7 @@ class TGACUninstallAction : public TMwGACAction {
 class TGACListAction : public TMwGACAction {
  public:
   CORVANE_CLASS(TGACListAction)
+  bool Execute() override;
 
   bool DeleteDownloadCache = false;
 

@@ -12,18 +12,20 @@ using namespace ScriptErrors;
 
 std::span<const TScriptObjectClass> ScriptObjectClasses() {
   static constexpr TScriptObjectClass classes[] = {
-      {"Scripting.Dictionary", TDictionary::Class, [](std::stop_token) -> std::shared_ptr<TObject> { return New<TDictionary>(); }},
-      {"Scripting.FileSystemObject", TFileSystemObject::Class,
+      {"Scripting.Dictionary", "{EE09B103-97E0-11CF-978F-00A02463E06F}", TDictionary::Class,
+       [](std::stop_token) -> std::shared_ptr<TObject> { return New<TDictionary>(); }},
+      {"Scripting.FileSystemObject", "{0D43FE01-F093-11CF-8940-00A0C9054228}", TFileSystemObject::Class,
        [](std::stop_token) -> std::shared_ptr<TObject> { return New<TFileSystemObject>(); }},
-      {"WScript.Shell", TScriptShell::Class,
+      {"WScript.Shell", "{72C24DD5-D70A-438B-8A42-98424B88AFB8}", TScriptShell::Class,
        [](std::stop_token stop) -> std::shared_ptr<TObject> { return New<TScriptShell>(std::move(stop)); }},
-      {"VBScript.RegExp", TScriptRegExp::Class, [](std::stop_token) -> std::shared_ptr<TObject> { return New<TScriptRegExp>(); }}};
+      {"VBScript.RegExp", "{3F4DACA4-160D-11D2-A8E9-00104B365C9F}", TScriptRegExp::Class,
+       [](std::stop_token) -> std::shared_ptr<TObject> { return New<TScriptRegExp>(); }}};
   return classes;
 }
 
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop) {
   for (const TScriptObjectClass& one : ScriptObjectClasses()) {
-    if (Text::Same(name, one.Name)) return one.Create(std::move(stop));
+    if (Text::Same(name, one.Name) || Text::Same(name, one.ClassID)) return one.Create(std::move(stop));
   }
   const auto& classes = CoreScriptingService().Classes();
   if (auto it = classes.find(std::string(name)); it != classes.end()) return WrapForScript(it->second->Create()).ToObject();

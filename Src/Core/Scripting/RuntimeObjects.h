@@ -12,12 +12,12 @@ namespace Brantex {
 
 // What scripts make by name, as in CreateObject("Scripting.Dictionary").
 struct TScriptObjectClass {
-  const char* Name;
+  const char *Name, *ClassID;
   const TClass& (*Class)();
   std::shared_ptr<TObject> (*Create)(std::stop_token stop);
 };
 std::span<const TScriptObjectClass> ScriptObjectClasses();
-// One of these, or of the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the
+// One of these, also by its class ID, or of the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the
 // object with EScriptStopped.
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop = {});
 

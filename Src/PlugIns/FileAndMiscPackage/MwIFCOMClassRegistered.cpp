@@ -7,9 +7,9 @@
 namespace Brantex {
 namespace {
 
-bool CanBeMade(const std::string& programmaticID) {
+bool CanBeMade(const std::string& id) {
   try {
-    return CreateScriptObject(programmaticID) != nullptr;
+    return CreateScriptObject(id) != nullptr;
   } catch (const Exception&) {
     return false;
   }
@@ -29,7 +29,7 @@ bool TMwIfCOMClassRegistered::Execute() {
     if (!id.starts_with('{') && !id.ends_with('}')) id = "{" + id + "}";
     if (!IsGUIDString(id)) return FailWith(*this, {"Class ID " + id + " is not a valid GUID."});
   }
-  FRegistered = UseProgID && CanBeMade(id);
+  FRegistered = CanBeMade(id);
   LogInfo("COM Class " + id + (FRegistered ? " is registered." : " is not registered."));
   if (FailIfNotRegistered) return TestResult();
   if (!TestResult()) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
@@ -51,7 +51,7 @@ begin
 end)")
       .Title("If COM Class Registered").HelpPage(5080, "Plugins\\IfCOMReg.html")
       .StoredAs("tmwifcomclassregistered")
-      .Published<&T::CLSID>("CLSID").Help("Its number in braces. Nothing is found by it here: use progid")
+      .Published<&T::CLSID>("CLSID").Help("Its class ID, such as {0D43FE01-F093-11CF-8940-00A0C9054228} for Scripting.FileSystemObject; needs useprogid = false")
       .Published<&T::ProgID>("ProgID").Help("The name with which scripts create the object")
       .Published<&T::UseProgID>("UseProgID").Help("Whether progid counts; otherwise CLSID")
       .Published<&T::Invert>("Invert").Help("Whether the children run when there is no such object")

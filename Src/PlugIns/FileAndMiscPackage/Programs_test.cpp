@@ -532,7 +532,8 @@ TEST_F(TProgramActionsTest, AClassThatScriptsCanMakeIsRegistered) {
       {"progid=No.Such", "COM Class No.Such is not registered.\nok"},
       {"progid=No.Such invert=true", "COM Class No.Such is not registered.\n> child\nok"},
       {"progid=No.Such failifnotregistered=true", "COM Class No.Such is not registered.\nfailed"},
-      {"useprogid=false clsid=" + guid, "COM Class {" + guid + "} is not registered.\nok"},
+      {"useprogid=false clsid=" + guid, "COM Class {" + guid + "} is registered.\n> child\nok"},
+      {"useprogid=false clsid=" + guid.substr(0, 35) + "9", "COM Class {" + guid.substr(0, 35) + "9} is not registered.\nok"},
       {"useprogid=false clsid={" + guid, "! Class ID {" + guid + " is not a valid GUID.\nfailed"},
       {"", "! Programmatic ID is empty\n! Programmatic ID is invalid.\nfailed"},
   };

@@ -184,6 +184,19 @@ TEST_F(TProjectTest, APartUnderAProxySeesTheProjectsObjectsAndKeepsItsOwn) {
   EXPECT_EQ(own->Resets + shared->Resets + hidden->Resets, 3);
 }
 
+TEST_F(TProjectTest, AnObjectThatIsTakenAwayIsGone) {
+  auto set = New<TFakeFileSet>("set");
+  auto proxy = New<TProjectProxy>(Project);
+  for (const PProject& project : {PProject(Project), PProject(proxy)}) {
+    const auto service = project->GetProjectObjectService();
+    service->RegisterObject(set);
+    service->DefineObject(set);
+    EXPECT_EQ(service->GetRegisteredObject("set", "FileSetObject"), set);
+    service->UnRegisterObject(set);
+    EXPECT_EQ(service->GetRegisteredObject("set", "FileSetObject"), nullptr);
+  }
+}
+
 TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   TTempDir dir;
   Project->SetFileName(dir / "build.cvp5");

@@ -112,6 +112,15 @@ void TMwProjectObjectList::DefineObject(const PProjectObject& object) {
   }
 }
 
+void TMwProjectObjectList::ForgetDefinitions(const std::string& name, const std::string& category) {
+  std::vector<TDefinition> ended;
+  std::lock_guard guard(FGuard);
+  const auto forgotten =
+      std::stable_partition(FDefined.begin(), FDefined.end(), [&](const TDefinition& one) { return !one.Is(name, category); });
+  std::move(forgotten, FDefined.end(), std::back_inserter(ended));
+  FDefined.erase(forgotten, FDefined.end());
+}
+
 PProjectObject TMwProjectObjectList::GetDefinedObject(const std::string& name, const std::string& category) const {
   std::lock_guard guard(FGuard);
   std::vector<const TObjectPlace*> places;

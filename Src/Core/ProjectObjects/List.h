@@ -44,6 +44,7 @@ class TMwProjectObjectList : public TObject {
   void ResetObjects();  // for a new run
 
   void DefineObject(const PProjectObject& object);
+  void ForgetDefinitions(const std::string& name, const std::string& category);
   PProjectObject GetDefinedObject(const std::string& name, const std::string& category) const;
   std::shared_ptr<const TItems> Items() const;  // as they are now, in the order of registration
 

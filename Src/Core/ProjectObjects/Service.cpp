@@ -3,7 +3,12 @@
 namespace Brantex {
 
 void TMwProjectObjectServiceImpl::UnRegisterObject(const PProjectObject& object) {
-  if (object) FList->DeleteObject(object->GetName(), object->GetCategory());
+  if (!object) return;
+  const std::string name = object->GetName(), category = object->GetCategory();
+  FList->DeleteObject(name, category);
+  const TMwProjectObjectServiceImpl* service = this;
+  while (service->FRootProject) service = Of(service->FRootProject);
+  service->FList->ForgetDefinitions(name, category);
 }
 
 TMwProjectObjectServiceImpl* TMwProjectObjectServiceImpl::Of(const PProject& project) {

@@ -109,7 +109,7 @@ int TMwCustomPropertySetObject::GetIDOfName(std::string_view name) {
 }
 
 TMemberKind TMwCustomPropertySetObject::MemberKind(int id) {
-  const bool isMethod = id >= kFirstMethod && id < kFirstMethod + int(kScriptMethods.size()) - 1;  // the type name is a value
+  const bool isMethod = id >= kFirstMethod && id < kFirstMethod + int(kScriptMethods.size());
   return isMethod ? TMemberKind::Method : TMemberKind::Value;
 }
 

@@ -103,7 +103,7 @@ TEST_F(TPropertySets, ScriptsReachThePropertiesByName) {
       {"Release", {{"Number", TMwUserActionPropertyType::ptInteger, "7"}, {"Notes", TMwUserActionPropertyType::ptString, ""}}});
   const std::string script =
       "R.Number = R.Number + 1; R.SetPropertyAsString('Notes', 'x'); Action.Echo(R.GetPropertyAsString('number') + R.Notes + "
-      "R.HasProperty('none') + R.TypeName + R.GetPropertyList()); "
+      "R.HasProperty('none') + R.TypeName() + R.GetPropertyList()); "
       "V.Title = 'T'; V.SetPropertyAsString('MajorVersion', 3); Action.Echo(V.Title + V.FileMajorVersion + V.HasProperty('Name') + "
       "V.Category + V.TypeName()); "
       "R.GetPropertyAsString('none');";

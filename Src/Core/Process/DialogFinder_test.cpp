@@ -24,8 +24,8 @@ TEST(DialogFinder, DISABLED_ShowsADialog) {
     free(atom);
   };
   int id = getpid();
-  set("_NET_WM_PID", XCB_ATOM_CARDINAL, 32, &id, 1);
-  if (!getenv("AS_MAIN_WINDOW")) set("WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &screen->root, 1);
+  if (getenv("AS_MAIN_WINDOW")) set("_NET_WM_PID", XCB_ATOM_CARDINAL, 32, &id, 1);  // the dialog doesn't name its process
+  else set("WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &screen->root, 1);
   auto* protocols = xcb_intern_atom_reply(server, xcb_intern_atom(server, false, 16, "WM_DELETE_WINDOW"), nullptr);
   set("WM_PROTOCOLS", XCB_ATOM_ATOM, 32, &protocols->atom, 1);
   set("WM_NAME", XCB_ATOM_STRING, 8, "Disk full", 9);

@@ -1,5 +1,6 @@
 #include "Core/Process/Dialogs/Module.h"
 
+#include <xcb/res.h>
 #include <xcb/xcb.h>
 
 #include "Platform/Text.h"
@@ -75,8 +76,20 @@ class TX11DialogFinder : public IDialogFinder {
   std::vector<uint32_t> WindowsOf(int processID) {
     std::vector<uint32_t> windows = Numbers(FRoot, "_NET_CLIENT_LIST");
     if (windows.empty()) windows = Children(FRoot);  // no window manager
-    std::erase_if(windows, [&](TWindow window) { return Numbers(window, "_NET_WM_PID") != std::vector{uint32_t(processID)}; });
+    std::erase_if(windows, [&](TWindow window) { return ProcessOf(window) != uint32_t(processID); });
     return windows;
+  }
+
+  // A window that doesn't name its process: the server knows who has made it.
+  uint32_t ProcessOf(TWindow window) {
+    if (const std::vector<uint32_t> named = Numbers(window, "_NET_WM_PID"); !named.empty()) return named[0];
+    const auto* known = xcb_get_extension_data(FServer, &xcb_res_id);
+    if (!known || !known->present) return 0;  // to ask all the same would end the connection
+    const xcb_res_client_id_spec_t wanted{window, XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
+    auto answer = Own(xcb_res_query_client_ids_reply(FServer, xcb_res_query_client_ids(FServer, 1, &wanted), nullptr));
+    if (!answer) return 0;
+    const auto id = xcb_res_query_client_ids_ids_iterator(answer.get());
+    return id.rem > 0 && xcb_res_client_id_value_value_length(id.data) > 0 ? *xcb_res_client_id_value_value(id.data) : 0;
   }
 
   bool IsShown(TWindow window) {

@@ -17,7 +17,8 @@ class TMwUserOptionsObject;
 //   </controls>
 //
 // Its scripts get "Page", whose members are the controls by name: Page.cboLevel.Value, .Enabled, .Visible, .Caption, .AddItem(text). "Validate"
-// says what is wrong with Page.AddError("cboLevel", text). The events of a control are "OnClick" and "OnChange".
+// says what is wrong with Page.AddError("cboLevel", text). The events of a control are "OnClick" and "OnChange", "OnExit" when a field is left,
+// and "OnKeyPress" for each letter that is typed: the script may put another one into Key, or none.
 std::vector<std::unique_ptr<TPropertyPage>> NewDefinedPages(TMwBaseUserAction& action);
 std::vector<std::unique_ptr<TOptionPage>> NewDefinedPages(TMwUserOptionsObject& options);
 

@@ -33,6 +33,10 @@ constexpr const char* kPackage = R"(<mwactionpackage name="Deploy">
         <controlevents><controlevent name="OnClick" controlname="chkSecure"><scriptcode><![CDATA[
           Page.spnPort.Value = Page.chkSecure.Value ? 443 : 80;
           Page.spnPort.Enabled = !Page.chkSecure.Value;
+        ]]></scriptcode></controlevent>
+        <controlevent name="OnExit" controlname="Server"><scriptcode><![CDATA[Page.cboZone.Value = "live";]]></scriptcode></controlevent>
+        <controlevent name="OnKeyPress" controlname="Server" parameters="Sender,Letter"><scriptcode><![CDATA[
+          Letter = Letter == " " ? "" : Letter.toLowerCase();
         ]]></scriptcode></controlevent></controlevents>
         <scripts>
           <script name="ReadData"><scriptcode><![CDATA[Page.cboZone.Value = /^live/.test(Properties.Server) ? "live" : "test";]]></scriptcode></script>
@@ -109,6 +113,17 @@ TEST_F(TDefinedPagesTest, ArePartsOfPackages) {
   more.Change(more.Find("WhenTime"), TDateTime{0.5});
   more.WriteActionData(*Action);
   EXPECT_EQ(Values().ValueAsString("When"), TVariant(TDateTime{46000.5}).ToText());
+}
+
+TEST_F(TDefinedPagesTest, HaveASayWhileSomebodyTypes) {
+  Use("{DEPLOY}");
+  TPropertyPage& page = (*Pages)[0];
+  std::string letter = "A", blank = " ";
+  EXPECT_TRUE(page.Type(page.Find("Server"), letter) && page.Type(page.Find("Server"), blank));
+  EXPECT_EQ(letter + blank, "a") << page.Find("lblScriptProblem").Caption;
+  EXPECT_FALSE(page.Type(page.Find("spnPort"), letter) || page.Leave(page.Find("spnPort")));
+  EXPECT_TRUE(page.Leave(page.Find("Server")));
+  EXPECT_EQ(page.Find("cboZone").Text(), "live");
 }
 
 TEST_F(TDefinedPagesTest, ShowAllWhereAPackageHasNone) {

@@ -149,6 +149,9 @@ class TPage {
   virtual void Open(TControl& table) {}  // the chosen row, by a double click
   void TakeTyped(TControl& control);     // into the list for which it was typed: nobody has to press the button
   virtual void Press(TControl& button);  // a page that has buttons of its own answers for them
+  // True: the page has done something about it.
+  virtual bool Leave(TControl& field) { return false; }                      // for another one
+  virtual bool Type(TControl& field, std::string& letter) { return false; }  // which may be another one then, or none
 
   // What a user must mend before he leaves the page; an empty text: nothing.
   struct TProblem {

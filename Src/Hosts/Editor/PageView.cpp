@@ -403,6 +403,7 @@ TPageView::TRow TPageView::MakeRow(TControl& control) {
     return row;
   }
   row.Widget = MakeWidget(control);
+  row.Widget->installEventFilter(this);
   auto* line = new QHBoxLayout;
   line->setSpacing(6);
   line->addWidget(row.Widget, IsWide(control), IsBox(control) ? Qt::AlignTop : Qt::Alignment());
@@ -621,6 +622,31 @@ QWidget* TPageView::MakeTable(TControl& control) {
 void TPageView::Change(TControl& control, const TVariant& value) {
   FPage.Change(control, value);
   control.IsWhenLeft ? Show() : Changed(control);
+}
+
+// What a page may have to do with a field while somebody writes there.
+bool TPageView::eventFilter(QObject* field, QEvent* event) {
+  const auto row = std::ranges::find(FRows, field, [](const auto& entry) -> const QObject* { return entry.second.Widget; });
+  if (row == FRows.end()) return false;
+  TControl& control = *row->first;
+  if (event->type() == QEvent::FocusOut) {
+    const Qt::FocusReason why = static_cast<QFocusEvent*>(event)->reason();
+    const bool isLeft =
+        why == Qt::TabFocusReason || why == Qt::BacktabFocusReason || why == Qt::MouseFocusReason || why == Qt::ShortcutFocusReason;
+    if (isLeft && FPage.Leave(control)) Changed(control);
+  }
+  if (event->type() != QEvent::KeyPress || FIsTyping) return false;
+  const auto& key = static_cast<const QKeyEvent&>(*event);
+  const bool isLetter = !key.text().isEmpty() && key.text()[0].isPrint() && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+  std::string letter = key.text().toStdString();
+  if (!isLetter || !FPage.Type(control, letter)) return false;
+  Changed(control);
+  if (letter.empty() || Q(letter) == key.text()) return letter.empty();
+  const TFinally typed([this] { FIsTyping = false; });
+  FIsTyping = true;
+  QKeyEvent other(QEvent::KeyPress, 0, key.modifiers(), Q(letter));
+  QApplication::sendEvent(field, &other);
+  return true;
 }
 
 void TPageView::TakeTyped(TControl& control) {

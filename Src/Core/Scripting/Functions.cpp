@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/System/HostMethods.h"
+#include "Core/Actions/System/SaveProjectAction.h"
 #include "Core/Process/CommandLine.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/Scripting/RuntimeObjects.h"
@@ -130,7 +131,7 @@ class TGlobalScriptFunctionsWrapper : public TObject {
 
   // ---- What only a host with windows can do ----
   void MwSetCaption(const std::string& value) {
-    if (auto& method = ScriptHostMethods().SetCaptionMethod) method(value);
+    if (auto& method = ScriptHostMethods().SetCaptionMethod) method(FContext.Action ? FContext.Action->MaskPasswords(value) : value);
   }
   void SetEstimatedProgressTotal(int value) {
     if (auto& method = ScriptHostMethods().SetEstimatedProgressTotalMethod) method(value);
@@ -141,7 +142,12 @@ class TGlobalScriptFunctionsWrapper : public TObject {
   void SetBuildStatusMethodEx(const std::string& value, bool setColour, int colour, bool setBold, bool isBold) {
     if (auto& method = ScriptHostMethods().SetBuildStatusMethodEx) method(value, setColour, colour, setBold, isBold);
   }
-  void SaveProject() { Needed(ScriptHostMethods().SaveProjectFromScriptMethod)(); }
+  void SaveProject() {
+    const auto run = FContext.Action ? FContext.Action->GetActionContext() : nullptr;
+    if (!run) throw Exception("SaveProject is for the scripts of a run");
+    if (run->GetIsAsync()) throw Exception("SaveProject can't be called in a parallel group, whose other branches may change the project");
+    if (!SaveRunningProject(*FContext.Action)) throw Exception("The project was not saved");
+  }
   std::string GetClipBoardText() { return Needed(ScriptHostMethods().MwGetClipBoardTextMethod)(); }
   void CopyToClipBoard(const std::string& value) { Needed(ScriptHostMethods().MwCopyToClipBoardMethod)(value); }
   template <class F>
@@ -235,12 +241,12 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
       .ScriptMethod<&T::MsgBox>("MsgBox(text, [style], [title], [helpFile], [topic]): The same as MessageBox, with the style before the title")
       .ScriptMethod<&T::InputBox>("InputBox(question, [title], [text], [x], [y], [helpFile], [topic]): Asks for a text. Empty when nobody answers, also on "
           "the command line")
-      .Method<&T::MwSetCaption>("MwSetCaption(text): For hosts whose window a script may name; it does nothing here")
+      .Method<&T::MwSetCaption>("MwSetCaption(text): In the editor: what its window is called, until the project changes")
       .Method<&T::GetErrorMessage>("GetErrorMessage(number): What the system says to one of its error numbers")
       .Method<&T::SetEstimatedProgressTotal>("SetEstimatedProgressTotal(value): For hosts that show how far a run is; elsewhere it does nothing")
       .Method<&T::SetBuildStatusMethod>("SetBuildStatusMethod(text): For hosts that show what a run does; elsewhere it does nothing")
       .Method<&T::SetBuildStatusMethodEx>("SetBuildStatusMethodEx(text, setColour, colour, setBold, isBold): The same with a colour and bold letters")
-      .Method<&T::SaveProject>("SaveProject(): For hosts that save while a script runs; it fails here")
+      .Method<&T::SaveProject>("SaveProject(): Saves the running project to its file, as the action Save Corvane Project does")
       .Method<&T::Sleep>("Sleep(milliseconds): Waits; a stop of the run ends the wait")
       .Method<&T::ExtractMajorVer>("ExtractMajorVer(version): The first part of a version: 1 of 1.2.3.4")
       .Method<&T::ExtractMinorVer>("ExtractMinorVer(version): The second part of a version: 2 of 1.2.3.4; empty unless there is a third")

@@ -3,6 +3,9 @@
 
 namespace Brantex {
 
+// Saves the project in which the action runs, or a copy of it. The log says how it went.
+bool SaveRunningProject(TMwAction& action, const std::string& copy = {});
+
 // Saves the running project, or a copy of it under another name.
 class TMwSaveProjectAction : public TMwAction {
  public:
@@ -13,9 +16,6 @@ class TMwSaveProjectAction : public TMwAction {
 
   bool SaveAs = false;
   TFileName TargetPath;  // of the copy
-
- private:
-  bool CompareWithFile(class TMwProject& project, bool isInPlace);
 };
 
 }  // namespace Brantex

@@ -316,11 +316,11 @@ std::shared_ptr<TObject> TMwActionInfo::GetOptionsObject(const std::string& cate
 }
 
 void TMwActionInfo::SendStringMetric(const std::string& category, const std::string& name, const std::string& value) {
-  Action().SendMetricString(category, name, value, false);
+  Action().SendMetricStringFromScript(category, name, value, false);
 }
 
 void TMwActionInfo::SendIntegerMetric(const std::string& category, const std::string& name, int value) {
-  Action().SendMetricInt(category, name, value, false);
+  Action().SendMetricIntFromScript(category, name, value, false);
 }
 
 }  // namespace Brantex

@@ -604,6 +604,22 @@ void TMwAction::SendMetricString(const std::string& category, const std::string&
   if (FContext) FContext->SendMetricString(*this, category, metric, value, singleton);
 }
 
+// It is none of the action's output, for which monitors and variables wait.
+static void ShowMetric(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value) {
+  if (!action.GetSuppressStatusMessages()) action.LogUnseen(category + " - " + metric + " = " + value);
+}
+
+void TMwAction::SendMetricIntFromScript(const std::string& category, const std::string& metric, int value, bool singleton) {
+  ShowMetric(*this, category, metric, std::to_string(value));
+  SendMetricInt(category, metric, value, singleton);
+}
+
+void TMwAction::SendMetricStringFromScript(const std::string& category, const std::string& metric, const std::string& value,
+                                           bool singleton) {
+  ShowMetric(*this, category, metric, value);
+  SendMetricString(category, metric, value, singleton);
+}
+
 void TMwAction::SetLogTitle(const std::string& value) {
   if (FContext) FContext->SendSetLogTitleMessage(MaskPasswords(value));
 }
@@ -1107,9 +1123,9 @@ const TClass& TMwAction::Class() {
       .Method<&TMwAction::SendProgress>("SendProgress(text, percent): Shows how far the action is")
       .Method<&TMwAction::SleepFromScript>("Sleep(milliseconds): Waits; a stop of the run ends the wait")
       .Method<&TMwAction::Echo>("Echo(text): Writes a line to the log")
-      .Method<&TMwAction::SendMetricInt>("SendIntegerMetric(category, name, number, single): For hosts that collect figures of runs; the log does not have "
-          "them")
-      .Method<&TMwAction::SendMetricString>("SendStringMetric(category, name, text, single): For hosts that collect facts of runs; the log does not have them")
+      .Method<&TMwAction::SendMetricIntFromScript>("SendIntegerMetric(category, name, number, single): Reports a figure of the run to the log, as Set "
+          "Metrics does. Single: it takes the place of the one before, for hosts that collect them")
+      .Method<&TMwAction::SendMetricStringFromScript>("SendStringMetric(category, name, text, single): The same for a text")
       .Method<&TMwAction::EncryptString>("EncryptString(text): The text as the project's file holds its secrets")
       .Method<&TMwAction::DecryptString>("DecryptString(text): What EncryptString has made a secret of")
       .Event("BeforeAction", "Runs before the action. SkipAction = true skips it, with all that lies in it.")

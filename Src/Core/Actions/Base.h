@@ -234,6 +234,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SendProgress(const std::string& text, int percent);
   void SendMetricInt(const std::string& category, const std::string& metric, int value, bool singleton);
   void SendMetricString(const std::string& category, const std::string& metric, const std::string& value, bool singleton);
+  // The same with a line in the log.
+  void SendMetricIntFromScript(const std::string& category, const std::string& metric, int value, bool singleton);
+  void SendMetricStringFromScript(const std::string& category, const std::string& metric, const std::string& value, bool singleton);
   void SetLogTitle(const std::string& value);
   void Synchronize(const std::function<void()>& method);
   TActionLog& ActionLog() const;

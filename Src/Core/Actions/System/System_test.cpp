@@ -259,6 +259,12 @@ struct TReportsTest : TSystemTest {
   std::string RunText;
 };
 
+TEST_F(TReportsTest, TheLogHasWhatScriptsRecord) {
+  const std::string script = "Action.SendIntegerMetric('Tests', 'Passed', 12, false); Action.SendStringMetric('Files', 'Page', 'a.html', true)";
+  EXPECT_THAT(Run("action.group description=g\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"" + script + "\""),
+              HasSubstr("> g\nTests - Passed = 12\nFiles - Page = a.html\n"));
+}
+
 TEST_F(TReportsTest, MetricsAreRecordedUnderTheirStoredNames) {
   EXPECT_EQ(Metrics(R"(
 variable name=COUNT defaultvalue=3

@@ -1,4 +1,5 @@
 #pragma once
+#include "Core/Actions/Mail.h"
 #include "Core/Interfaces.h"
 #include "Core/Logging/Receiver.h"
 #include "Core/Project/Info.h"
@@ -63,6 +64,7 @@ class TMwApplication : public TObject {
   PApplicationInstance GetParent() { return FParent; }
   std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions);
   void ReloadSystemVariables();
+  TActionMail& GetActionMail() { return FActionMail; }
 
   std::string GetLogFileName(TProjectFileVersion version, TProjectLogMode mode);
 
@@ -93,6 +95,7 @@ class TMwApplication : public TObject {
     return FParent ? TVariableScopes{TVariableScope::vtEnvironment} : TVariableScopes();
   }  // it is its host's, too
 
+  TActionMail FActionMail;
   PApplicationInstance FParent;
   PProject FProject;
   std::shared_ptr<TMwLogArchive> FLogFile;

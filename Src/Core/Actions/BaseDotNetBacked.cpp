@@ -45,7 +45,7 @@ void TMwDotNetBackedAction::Init() {
 TMwDotNetBackedAction::~TMwDotNetBackedAction() {
   FMailbox->FOnMailReceived = nullptr;
   try {
-    if (auto mailbox = Supports<ICustomActionMailbox>(FBackingObject)) mailbox->CloseMailbox(FMailbox);
+    if (auto mailbox = FindFace<ICustomActionMailbox>(FBackingObject)) mailbox->CloseMailbox(FMailbox);
     CleanUp();
   } catch (const std::exception&) {
     // Nobody is left to hear of it.
@@ -91,7 +91,10 @@ bool TMwDotNetBackedAction::Execute() {
   bool result = false;
   try {
     WithContext([&](const PContext& context) {
-      if (auto object = GetCustomAction()) result = FRunning.Execute(*this, object, context);
+      auto object = GetCustomAction();
+      if (!object) return;
+      FMail.Read(*this, FBackingObject, *context);
+      result = FRunning.Execute(*this, object, context);
     });
   } catch (const EFailAction&) {
     throw;
@@ -196,7 +199,7 @@ std::string TMwDotNetBackedAction::GetFormattedDescription() {
 
 void TMwDotNetBackedAction::CallMailbox(const std::function<void(ICustomActionMailbox&, TCustomActionContext&)>& call) {
   try {
-    auto mailbox = Supports<ICustomActionMailbox>(GetActionObject());
+    auto mailbox = FindFace<ICustomActionMailbox>(GetActionObject());
     if (mailbox) WithContext([&](const PContext& context) { call(*mailbox, *context); });
   } catch (const std::exception& e) {
     LogError(std::string("Error executing activity for action : ") + e.what());

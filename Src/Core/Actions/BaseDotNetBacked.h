@@ -75,6 +75,7 @@ class TMwDotNetBackedAction : public TMwAction,
   std::shared_ptr<TObject> FBackingObject;
 
   TRunningImplementation FRunning;
+  TCustomActionMail FMail;
   std::mutex FOutputLock;  // guards the receiver and the buffer
 };
 

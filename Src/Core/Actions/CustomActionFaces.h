@@ -113,9 +113,10 @@ class ICustomActionRenameVariables {
 
 class ICustomActionMailbox {
  public:
+  static constexpr const char* kFace = "ICustomActionMailbox";
   virtual ~ICustomActionMailbox() = default;
-  virtual void OpenMailbox(const std::shared_ptr<TMwActionMailboxOpener>& mailbox) = 0;
-  virtual void CloseMailbox(const std::shared_ptr<TMwActionMailboxOpener>& mailbox) = 0;
+  virtual void OpenMailbox(const std::shared_ptr<TMwActionMailboxOpener>& mailbox) {}
+  virtual void CloseMailbox(const std::shared_ptr<TMwActionMailboxOpener>& mailbox) {}
   virtual void ReceiveMail(const std::shared_ptr<TMwCustomActionMessage>& message, TCustomActionContext& context) = 0;
 };
 

@@ -1,6 +1,7 @@
 #include "Core/Actions/CustomActionParts.h"
 
 #include "Core/Actions/Validation.h"
+#include "Core/Application.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Process/MwProcess.h"
 
@@ -139,6 +140,20 @@ void TRunningImplementation::Terminate(TMwAction& action) {
   auto context = FContext;
   lock.unlock();
   if (object && action.GetCanTerminate()) object->Terminate(*context);
+}
+
+void TCustomActionMail::Read(TMwAction& action, const std::shared_ptr<TObject>& object, TCustomActionContext& context) {
+  const auto mailbox = FindFace<ICustomActionMailbox>(object);
+  const auto run = action.GetActionContext();
+  if (!mailbox || !run) return;
+  while (const auto mail = run->GetApplicationInstance()->GetActionMail().Get(FRead)) {
+    ++FRead;
+    if (mail->Sender == action.GetObjectID()) continue;
+    auto message = New<TMwCustomActionMessage>();
+    message->Name = mail->Name;
+    message->Params = mail->Text;
+    mailbox->ReceiveMail(message, context);
+  }
 }
 
 void TCustomActionTimeout::SetTimeoutOptions(TMwProcess& process) {

@@ -53,4 +53,13 @@ class TRunningImplementation {
   std::shared_ptr<TCustomActionContext> FContext;
 };
 
+// What the implementations of other actions have sent since this one has last worked.
+class TCustomActionMail {
+ public:
+  void Read(TMwAction& action, const std::shared_ptr<TObject>& object, TCustomActionContext& context);
+
+ private:
+  size_t FRead = 0;
+};
+
 }  // namespace Brantex

@@ -309,6 +309,7 @@ bool TMwBaseUserAction::MayBegin(TCustomActionContext& context) {
 bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
   const auto implementation = GetWorkObject();
   if (!implementation || !MayBegin(*context)) return false;
+  FMail.Read(*this, implementation, *context);
   if (Is(TMwUserActionBaseType::ExecuteProgramAction))
     return RunProgram(*FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction"), *context);
   if (IsLoopAction()) return RunIteration(*FaceOf<ICustomIteratorAction>(implementation, "ICustomIteratorAction"), *context);

@@ -122,6 +122,7 @@ class TMwBaseUserAction : public TMwAction,
   bool FailLoop(const std::exception& reason, const std::string& whatFailed = {});
 
   TRunningImplementation FRunning;
+  TCustomActionMail FMail;
   const std::shared_ptr<TPropertyStore> FPropertyStore = New<TPropertyStore>();
   std::vector<TStoredValue> FStoredValues;              // as they stand in the file, while there is no definition
   std::set<std::string, Text::LessNoCase> FHeldValues;  // that the file has; empty for a new action

@@ -178,7 +178,8 @@ class TClassObject : public TObject,
                      public ICustomIteratorAction,
                      public ICustomActionDesignTime,
                      public ICustomActionDesignTimeCleanup,
-                     public ICustomActionRenameVariables {
+                     public ICustomActionRenameVariables,
+                     public ICustomActionMailbox {
  public:
   TClassObject(TMwAction& action, std::string folder, PHost host, int number, std::set<std::string> faces)
       : FAction(action), FFolder(std::move(folder)), FHost(std::move(host)), FNumber(number), FFaces(std::move(faces)) {}
@@ -260,6 +261,9 @@ class TClassObject : public TObject,
   void CleanUp(TContext& context) override { Ask(ICustomActionDesignTimeCleanup::kFace, "Cleanup", &context); }
   void RenameVariables(TContext& context, const std::shared_ptr<TStrings>& renames) override {
     Ask(ICustomActionRenameVariables::kFace, "RenameVariables", &context, {renames});
+  }
+  void ReceiveMail(const std::shared_ptr<TMwCustomActionMessage>& message, TContext& context) override {
+    Ask(ICustomActionMailbox::kFace, "ReceiveMail", &context, {message->Name, message->Params});
   }
 
   // All public methods of the class can be called by name; whether there is one only the call tells.

@@ -95,6 +95,19 @@ TEST_F(TDotNetClassesTest, AClassKeepsItsStateForTheNextPassAndSaysWhatIsWrong) 
   EXPECT_EQ(Problems(), "Name: Who is greeted?");
 }
 
+TEST_F(TDotNetClassesTest, ClassesHearWhatOthersHaveSent) {
+  const std::string tell = R"(context.SendLogMessage(heard + ";"); context.SendMail("from", (string)context.Properties["Name"]);)";
+  const std::string hear =
+      "string heard; public void ReceiveMail(ICustomActionContext context, string name, string text) { heard += name + \" \" + text + \",\"; }";
+  Build(Text::Replace(Class("Tell", tell, hear), ": Work", ": Work, ICustomActionMailbox") +
+        Class("Deaf", R"(context.SendMail("from", "the deaf");)"));
+  Load(Action("Tell", kName) + Action("Deaf"));
+  EXPECT_THAT(
+      Run("variable name=I\naction.forloop fromvalue=1 tovalue=2 mwvariable=I\n action.tell as.name=Ann\n action.tell as.name=Bob\n action.deaf"),
+      AllOf(HasSubstr("> Tell\n;\n> Tell\nfrom Ann,;\n> Deaf\n"),
+            HasSubstr("> Tell\nfrom Bob,from the deaf,;\n> Tell\nfrom Ann,from the deaf,from Ann,;\n")));
+}
+
 TEST_F(TDotNetClassesTest, TheHelpIsTrue) {
   std::vector<std::string> samples;
   for (const THelpPart& part : HelpOnClasses()) {

@@ -126,6 +126,7 @@ namespace Corvane.Host {
     bool ICustomActionContext.IsStopSignalled { get { return (bool)Call("Get_IsStopSignalled"); } }
     void ICustomActionContext.SendStringMetric(string category, string name, string value) { Call("SendStringMetric", category, name, value); }
     void ICustomActionContext.SendIntegerMetric(string category, string name, int value) { Call("SendIntegerMetric", category, name, value); }
+    void ICustomActionContext.SendMail(string name, string text) { Call("SendMail", name, text); }
     void ICustomActionValidateContext.AddError(string property, string message) { Call("AddError", property, message); }
     void ICustomActionValidateContext.SendOptionsValidationError(string message) { Call("SendOptionsValidationError", message); }
 

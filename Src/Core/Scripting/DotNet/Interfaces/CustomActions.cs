@@ -77,6 +77,12 @@ namespace Corvane.CustomActions {
     void RenameVariables(ICustomActionDesignTimeContext context, IStringsObject renames);
   }
 
+  /// <summary>Hears what the classes of other actions have sent by SendMail, before it works.</summary>
+  public interface ICustomActionMailbox {
+    /// <summary>Called for each message of the run that it hasn't had yet, in their order.</summary>
+    void ReceiveMail(ICustomActionContext context, string name, string text);
+  }
+
   // ---- What a class gets --------------------------------------------------------------------------------------------------------------
 
   /// <summary>What a line of the log is.</summary>
@@ -128,8 +134,12 @@ namespace Corvane.CustomActions {
     string DecryptString(string text);
     /// <summary>Whether the run was told to end.</summary>
     bool IsStopSignalled { get; }
+    /// <summary>Reports a text about the run to the log, as Set Metrics does.</summary>
     void SendStringMetric(string category, string name, string value);
+    /// <summary>The same for a figure.</summary>
     void SendIntegerMetric(string category, string name, int value);
+    /// <summary>Sends a message to the classes of all other actions of the project that have an ICustomActionMailbox. They get it when they next work.</summary>
+    void SendMail(string name, string text);
   }
 
   public interface ICustomActionExecuteContext : ICustomActionContext {}

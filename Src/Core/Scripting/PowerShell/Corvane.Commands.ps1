@@ -1,0 +1,88 @@
+# The commands by which scripts find files and take them away: PowerShell's own, which look at the paths that a script gives them, however it has made them.
+# Where scripts delete, an empty variable never means another folder. And a name that is there is no mask: film [2020].mkv.
+using namespace Microsoft.PowerShell.Commands
+using namespace System.Management.Automation
+using namespace System.Management.Automation.Language
+
+[NoRunspaceAffinity()]
+class Paths {
+  static [bool] $AreDeleted        # by the script that runs
+  static [object[]] $Behind = @()  # its texts such as "$folder/*": the variable, and what paths look like where it is empty
+  static [string[]] $Files = @()   # of which this is known
+
+  static [object] Read([Ast] $tree) {
+    $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '^(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
+    $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] }, $true)) {
+      if ("$text" -notmatch '^"?(\$(?!PS)(\{[\w:]+\}|[\w:]+|\(\$[\w:]+(\.\w+)*\)))([/\\].*?)"?$') { continue }
+      $parts = $Matches[4].Replace('\', '/') -split '\$\(.*?\)|\$\{?[\w:]+\}?'
+      [pscustomobject] @{ Text = $text; Variable = $Matches[1]; Path = "^$($parts.ForEach{ [regex]::Escape($_) } -join '[^/]*')[^/]*$" }
+    })
+    return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found }
+  }
+
+  # It works out variables of the script, and sees them all: its own begin with CV, since $path is everybody's.
+  static [void] Check([PSCmdlet] $CVCommand) {
+    $CVCall = $CVCommand.MyInvocation
+    if ($CVCall.ScriptName -and $CVCall.ScriptName -notin [Paths]::Files) {
+      [Paths]::Files += $CVCall.ScriptName
+      $CVFile = [Paths]::Read([Parser]::ParseFile($CVCall.ScriptName, [ref] $null, [ref] $null))
+      [Paths]::AreDeleted = [Paths]::AreDeleted -or $CVFile.AreDeleted
+      [Paths]::Behind += $CVFile.Behind
+    }
+    foreach ($CVName in 'Path', 'LiteralPath') {
+      if (-not $CVCall.BoundParameters.ContainsKey($CVName)) { continue }
+      $CVPaths = @($CVCall.BoundParameters[$CVName])
+      if ([Paths]::AreDeleted) { foreach ($CVPath in $CVPaths) { [Paths]::Check($CVCommand, $CVPath) } }
+      if ($CVName -eq 'Path' -and "$CVPaths".Contains('[')) {
+        $CVCommand.Path = $CVPaths.ForEach{ if ([Paths]::Exists($CVCommand, $_, $true)) { [WildcardPattern]::Escape($_) } else { $_ } }
+      }
+    }
+  }
+  static [void] Check([PSCmdlet] $CVCommand, [string] $CVPath) {
+    $CVName = $CVCommand.MyInvocation.InvocationName
+    if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
+    $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
+    foreach ($CVEach in [Paths]::Behind) {
+      if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable)) {
+        [Paths]::Refuse($CVCommand, "$($CVEach.Variable) is empty, and another folder would be meant: $($CVEach.Text)")
+      }
+    }
+    # Where a script passes over errors, what follows would delete in the folder in which it is.
+    if ($CVCommand -is [SetLocationCommand] -or $CVCommand -is [PushLocationCommand]) {
+      $CVIsHeard = $CVCommand.SessionState.PSVariable.GetValue('ErrorActionPreference') -eq 'Stop' -or $CVCommand.MyInvocation.BoundParameters.ContainsKey('ErrorAction')
+      if (-not $CVIsHeard -and $CVPath -notin '-', '+' -and -not [Paths]::Exists($CVCommand, $CVPath, $false)) { [Paths]::Refuse($CVCommand, "${CVName}: there is no folder '$CVPath'") }
+    }
+    if ($CVCommand -is [MoveItemCommand] -and $CVPath -ceq $CVCommand.Destination) { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath would stay where it is") }
+  }
+  static [bool] IsEmpty([PSCmdlet] $CVCommand, [string] $CVVariable) {
+    try {
+      return -not "$($CVCommand.SessionState.InvokeCommand.InvokeScript($false, [scriptblock]::Create($CVVariable), $null, $null))".Trim()
+    } catch { return $false }  # it is one of a function that has ended
+  }
+  static [bool] Exists([PSCmdlet] $command, [string] $path, [bool] $isName) {
+    try { return $command.SessionState.InvokeProvider.Item.Exists($path, $false, $isName) } catch { return $false }  # there is no such drive
+  }
+
+  # Ends the script, whatever it does with errors.
+  static [void] Refuse([PSCmdlet] $command, [string] $why) {
+    $call = $command.MyInvocation
+    [Corvane.Host.Scripts]::Refuse(@($why, $call.ScriptName, $call.ScriptLineNumber, $call.OffsetInLine))
+    while (-not $command.Stopping) { [Threading.Thread]::Sleep(1) }
+    throw [PipelineStoppedException]::new()
+  }
+}
+
+[Cmdlet('Get', 'ChildItem', DefaultParameterSetName = 'Items')] [NoRunspaceAffinity()]
+class ChildItems : GetChildItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([GetChildItemCommand] $this).ProcessRecord() } }
+[Cmdlet('Set', 'Location', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
+class Location : SetLocationCommand { [void] ProcessRecord() { [Paths]::Check($this); ([SetLocationCommand] $this).ProcessRecord() } }
+[Cmdlet('Push', 'Location', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
+class PushedLocation : PushLocationCommand { [void] ProcessRecord() { [Paths]::Check($this); ([PushLocationCommand] $this).ProcessRecord() } }
+[Cmdlet('Remove', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
+class Removal : RemoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([RemoveItemCommand] $this).ProcessRecord() } }
+[Cmdlet('Move', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
+class Move : MoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([MoveItemCommand] $this).ProcessRecord() } }
+[Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
+class Copy : CopyItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([CopyItemCommand] $this).ProcessRecord() } }
+
+[Paths], [ChildItems], [Location], [PushedLocation], [Removal], [Move], [Copy]

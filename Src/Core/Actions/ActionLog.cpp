@@ -1,7 +1,7 @@
 #include "Core/Actions/ActionLog.h"
 
 #include "Core/Actions/OutputMonitor.h"
-#include "Core/Utils/RegularExpressions.h"
+#include "Core/Variables/Secrets.h"
 
 namespace Brantex {
 
@@ -246,7 +246,7 @@ std::string TActionLog::GetErrors() const {
     std::lock_guard lock(FLock);
     errors = FErrors;
   }
-  return FAction.MaskPasswords(std::move(errors));
+  return MaskLogins(FAction.MaskPasswords(std::move(errors)));
 }
 
 void TActionLog::SetErrors(const std::string& value) {
@@ -261,7 +261,5 @@ void TActionLog::ForgetErrors() {
   FErrorCount = 0;
   FLastProgress = cNoProgress;
 }
-
-std::string MaskLogins(const std::string& text) { return RegEx::Replace(text, R"((://[^/?#:\s]*:)[^/?#\s]+@)", "$1****@"); }
 
 }  // namespace Brantex

@@ -112,6 +112,4 @@ class TNoOutput {
   TActionLog& FLog;
 };
 
-std::string MaskLogins(const std::string& text);  // "****" for the password in http://me:password@host
-
 }  // namespace Brantex

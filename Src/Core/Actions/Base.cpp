@@ -172,7 +172,8 @@ std::string TMwAction::GetShownLogTitle() {
   const bool isSound = !mayChange || ExpandLogTitle(title).empty();  // else it is shown as it was written
   if (TActionRun* run = FRun) run->IsTitleSound = isSound;
   const bool isAutomatic = FDescription.empty() && FActionLogTitle.empty();  // what it shortens, such as a command, stands below it
-  return TitleInOneLine(MaskPasswords(std::move(title)), isAutomatic ? 100 : 1000);
+  title = MaskPasswords(std::move(title));
+  return isAutomatic ? TitleInOneLine(MaskNamedSecrets(title), 100) : TitleInOneLine(MaskLogins(title), 1000);
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
@@ -403,7 +404,7 @@ void TMwAction::LogProperties() {
 }
 
 void TMwAction::LogProperty(const std::string& name, const std::string& text, bool isSecret) {
-  std::string value = MaskLogins(MaskPasswords(text));  // before it is cut
+  std::string value = MaskNamedSecrets(MaskPasswords(text));  // before it is cut
   if (isSecret && !value.empty()) value = "****";
   if (Text::Length(value) > 50) value = Text::SubString(value, 1, 50) + "...";
   for (char& c : value) {
@@ -549,7 +550,10 @@ bool TMwAction::HasIgnoredChildErrors() const {
   });
 }
 
-std::string TMwAction::GetErrorActionDescription() { return ExpandToShow(GetDescription()); }
+std::string TMwAction::GetErrorActionDescription() {
+  const std::string description = ExpandToShow(GetDescription());
+  return FDescription.empty() ? MaskNamedSecrets(description) : MaskLogins(description);
+}
 
 // ---- Log -------------------------------------------------------------------------------------------------------------------------------
 
@@ -826,7 +830,7 @@ std::string TMwAction::ExpandToShow(const std::string& value, bool raiseExceptio
 }
 
 std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {
-  return GetVariableType(variableName) == TVariableType::btPassword ? "****" : value.ToText();
+  return GetVariableType(variableName) == TVariableType::btPassword ? "****" : MaskNamedSecrets(value.ToText());
 }
 
 std::string TMwAction::MaskPasswords(std::string text) {

@@ -1,6 +1,8 @@
 #include "Core/Stepping/TargetRunner.h"
 
-// What the runner says about its actions. All of it is shown and stored, so no value of a password variable leaves this file.
+#include "Core/Variables/Secrets.h"
+
+// What the runner says about its actions. All of it is shown and stored, so no value of a password variable leaves this file, and no password of an address.
 namespace Brantex {
 namespace {
 
@@ -10,6 +12,8 @@ TShortText ClassNameFor(TMwAction& action) {
 }
 
 bool IgnoresFailure(TMwAction& action) { return action.GetIgnoreFailure() && action.GetCanIgnoreFailure(); }
+
+std::string Shown(TMwAction& action, const std::string& text) { return MaskLogins(action.MaskPasswords(text)); }
 
 int ParentInstance(TMwAction& action) {
   PAction parent = action.GetParent();
@@ -29,7 +33,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
                                .ActionImageIndex = action.GetImageIndex(),
                                .ActionClassName = ClassNameFor(action),
                                .ActionName = action.InternalGetActionName(),
-                               .ActionDescription = action.MaskPasswords(action.GetDescription()),
+                               .ActionDescription = Shown(action, action.GetDescription()),
                                .ActionLogTitle = action.GetShownLogTitle(),
                                .OriginalActionID = action.GetOriginalActionID(),
                                .ActionStatus = action.GetActionStatus(),
@@ -95,7 +99,7 @@ void TTargetRunner::SendActionGroupEndMessage(TMwAction& action, bool result) {
 
 void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TStatusTag tag) {
   if (action.GetSuppressStatusMessages()) return;
-  std::string shown = action.MaskPasswords(text);
+  std::string shown = Shown(action, text);
   {
     std::lock_guard lock(FProgram.Lock);
     if (FProgram.IsTalking) FProgram.Said.Add(shown);
@@ -119,7 +123,7 @@ void TTargetRunner::SetIsProgramTalking(bool value) {
 }
 
 void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
-  FGroupNames.push_back(action.MaskPasswords(name));
+  FGroupNames.push_back(Shown(action, name));
   SetIsProgramTalking(groupType == TMessageGroupType::gtConsole);
   Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(),
                                            .ActionInstance = action.GetRunCount(),
@@ -151,7 +155,7 @@ void TTargetRunner::SendProgress(TMwAction& action, const std::string& text, int
   Post(TCoreActionProgressMessage{.ActionID = action.GetObjectID(),
                                   .OriginalActionID = action.GetOriginalActionID(),
                                   .TargetID = FTarget->GetTargetID(),
-                                  .MessageText = action.MaskPasswords(text),
+                                  .MessageText = Shown(action, text),
                                   .Progress = std::clamp(percent, 0, 100)});
 }
 
@@ -170,7 +174,7 @@ void TTargetRunner::SendMetricString(TMwAction& action, const std::string& categ
   Post(TCoreMetricsDataMessage{.ActionID = action.GetObjectID(),
                                .ActionInstance = action.GetRunCount(),
                                .MetricType = TCoreMetricType::mtString,
-                               .StringValue = action.MaskPasswords(value),
+                               .StringValue = Shown(action, value),
                                .Singleton = singleton,
                                .Category = category,
                                .Name = metric});
@@ -191,7 +195,7 @@ void TTargetRunner::SendSetActionLogTitleMessage(TMwAction& action, const std::s
                                      .ActionInstance = action.GetRunCount(),
                                      .TargetCurrentID = FTarget->GetID(),
                                      .ActionListInstance = FTarget->GetRunInstance(),
-                                     .LogTitle = action.MaskPasswords(title)});
+                                     .LogTitle = Shown(action, title)});
 }
 
 void TTargetRunner::SendExportLogMessage() {

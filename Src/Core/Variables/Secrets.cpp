@@ -2,6 +2,7 @@
 
 #include "Core/Libraries/HttpClient/Utils.h"
 #include "Core/Utils/Base64.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -324,6 +325,32 @@ std::vector<std::string> TSecrets::FindIn(std::string_view text) const {
   std::vector<std::string> found;
   for (const auto& [begin, end] : Locate(text)) found.emplace_back(text.substr(begin, end - begin));
   return found;
+}
+
+std::string MaskLogins(const std::string& text) {
+  if (text.find("://") == text.npos) return text;  // every line of a log asks
+  // For web servers a token may stand alone: https://token@host.
+  static const TRegularExpression login(R"((https?://(?:[^/?#:\s]*:)?|://[^/?#:\s]*:)[^/?#\s]+@)", {RegExOption::Compiled});
+  return login.Replace(text, "$1****@");
+}
+
+// What stands before a secret.
+static std::string NamesOfSecrets() {
+  const std::string name = R"((?:(?:passw|passphrase|pwd|secret|token|authorization|signature)[\w-]*|(?:pass|key|sig)\d*))";
+  const std::vector<std::string> ways = {
+      name + R"((?:["'\])]*\h*(?:=>|[:=])|["'\])]+\h*,))",       // password=x  "password": "x"  define('DB_PASSWORD', 'x')
+      R"(<[\w:.-]*)" + name + R"((?:\h[^<>]*)?>)",               // <password>x</password>
+      R"((?<![\w-])--[\w-]*)" + name + R"(\h)",                  // --password x
+      R"(login\h+\S+\h+password\h|(?<!\S)(?<!\S\h)password\h)",  // .netrc
+  };
+  return "((?:" + Text::Join(ways, "|") + R"()\h*))";
+}
+
+std::string MaskNamedSecrets(const std::string& text, TNamedSecret extent) {
+  static const RegExOptions kOptions{RegExOption::IgnoreCase, RegExOption::MultiLine, RegExOption::Compiled};
+  static const TRegularExpression word(NamesOfSecrets() + R"((?:"[^"]*"|'[^']*'|(?:(?:Basic|Bearer)\h+)?[^\s"'&;<]+))", kOptions);
+  static const TRegularExpression rest(NamesOfSecrets() + R"([^\r\n]+)", kOptions);
+  return (extent == TNamedSecret::Word ? word : rest).Replace(MaskLogins(text), "$1****");
 }
 
 }  // namespace Brantex

@@ -5,6 +5,28 @@
 namespace Brantex {
 namespace {
 
+TEST(Secrets, AreMaskedBehindTheirNames) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      // a text, its words, its line
+      {"git clone https://me:x@y@host/a.git out", "git clone https://me:****@host/a.git out", nullptr},
+      {"https://token@host ssh://git@host http://host:80/a@b", "https://****@host ssh://git@host http://host:80/a@b", nullptr},
+      {"dump --password=x --token \"a b\" shop", "dump --password=**** --token **** shop", "dump --password=****"},
+      {"curl -H \"Authorization: Bearer x\" \"http://h/?key=x&page=2\"", "curl -H \"Authorization: ****\" \"http://h/?key=****&page=2\"",
+       "curl -H \"Authorization: ****"},
+      {"define( 'DB_PASSWORD', 'a b' );", "define( 'DB_PASSWORD', **** );", "define( 'DB_PASSWORD', ****"},
+      {"<password>x</password>", "<password>****</password>", "<password>****"},
+      {"machine h login me password x", "machine h login me password ****", nullptr},
+      {"\"apiKey\": \"x\", \"host\": \"h\"", "\"apiKey\": ****, \"host\": \"h\"", "\"apiKey\": ****"},
+      {"ftp_pass = a b", "ftp_pass = **** b", "ftp_pass = ****"},
+      {"Tests passed: 12, keyboard: de, ERROR: password authentication failed, cat key > out",
+       "Tests passed: 12, keyboard: de, ERROR: password authentication failed, cat key > out", nullptr},
+  };
+  for (const auto& [text, words, line] : cases) {
+    EXPECT_EQ(MaskNamedSecrets(text), words);
+    EXPECT_EQ(MaskNamedSecrets(text, TNamedSecret::RestOfLine), line ? line : words);
+  }
+}
+
 TEST(Secrets, AreMaskedWhereverTheyStandAndLeaveTheRestReadable) {
   const std::string key = "-----BEGIN KEY-----\r\nMIIabcdefghijkl\r\nQz8=\r\n";
   const std::vector<std::tuple<std::string, std::vector<std::string>, std::string>> cases = {

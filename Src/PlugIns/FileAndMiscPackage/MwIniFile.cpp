@@ -5,6 +5,7 @@
 #include "Core/Utils/Conversions.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/Variables/Secrets.h"
 
 namespace Brantex {
 
@@ -88,7 +89,9 @@ bool TReadIniFileAction::ExecuteOn(const std::string& path, const std::string& n
   const TBrantexIniFile file(path);
   LogInfo("Reading from IniFile: " + name + " Section : " + section + " ValueName: " + FName + " Default Value : " + FDefault);
   const TVariant value = ReadValue(file, section);
-  LogInfo("New Value : " + ValueForLog(VariableName, value));
+  const bool isSecret = MaskNamedSecrets(FName + "=x") != FName + "=x";
+  const std::string shown = ValueForLog(VariableName, value);
+  LogInfo("New Value : " + (isSecret && !shown.empty() ? "****" : shown));
   SetVariable(VariableName, value);
   return true;
 }

@@ -260,6 +260,68 @@ TEST_F(TImageActionsTest, PicturesOfASetAreEditedOnceInTheirPlaces) {
   EXPECT_EQ(Read("a.jpg").Width() + Read("a.png").Width(), 32 + 16);
 }
 
+TEST_F(TImageActionsTest, APictureReplacesNoOtherPhotoOfItsName) {
+  const std::string halve =
+      "tmwimagesaction inputfilename=a.jpeg outputlocation=EditInputImages resizeimage=PercentageResize outputformat=ofJPG resizepercent=";
+  Write("a.jpeg", Quarters(64, 64));
+  for (int night = 0; night < 2; ++night) EXPECT_THAT(Log(halve + "50"), EndsWith("ok"));
+  EXPECT_EQ(Read("a.jpg").Width() + Read("a.jpeg").Width(), 32 + 64);
+  Write("a.jpg", Quarters(32, 64));
+  EXPECT_THAT(Log(halve + "50"), EndsWith("! Another image has the name that it would get, and stays: a.jpg\nfailed"));
+  EXPECT_EQ(Read("a.jpg").Height(), 64);
+}
+
+TEST_F(TImageActionsTest, WhatHasBecomeNoPictureStaysUnlessItWasCopied) {
+  const std::string
+      make = "tmwimagesaction inputimage=UseFileSet inputfileset=Set outputdir=web failiffileexistsindir=false ignorefailure=true\n",
+      copy = "tmwfilesetcopymoveaction filesetname=Set destinationfolder=", remove = "action.fileset.deletefiles filesetname=Set";
+  const auto left = [&](const std::string& steps) {
+    Write("a.png", Quarters(8, 8));
+    WriteAll("film.png", "no picture");
+    WriteAll("file", "");
+    Run("action.fileset.define filesetname=Set\n  fileset basedirectory=.\n    fileset.patternlist\n      fileset.pattern item=*.png\n" +
+        steps + remove);
+    return std::to_string(std::filesystem::exists("a.png")) + std::to_string(std::filesystem::exists("film.png"));
+  };
+  EXPECT_EQ(left(make), "01");
+  EXPECT_EQ(left(make + copy + "nas\n"), "00");
+  EXPECT_EQ(left(copy + "file/nas ignorefailure=true\n" + make), "11") << "a small picture is no copy";
+}
+
+TEST_F(TImageActionsTest, WhereNoFormatTellsHowItLiesAPhotographIsUpright) {
+  TImage image = Quarters(48, 32);
+  image.Exif = ExifWith(6);
+  Write("photo.jpg", image);
+  for (const auto& [file, look] : {std::pair("a.png", "BRWG"), {"a.tif", "BRWG"}, {"a.jpg", "RGBW"}}) {
+    EXPECT_THAT(Log("tmwimagesaction inputfilename=photo.jpg outputlocation=ToNewFilename resizeimage=PercentageResize outputfilename=" +
+                    std::string(file)),
+                EndsWith("ok"));
+    EXPECT_EQ(Look(Read(file)), look) << file;
+  }
+}
+
+TEST_F(TImageActionsTest, AScanKeepsItsSizeOnPaperItsCaptionAndItsColours) {
+  const std::string profile = std::string("ICC_PROFILE\0\1\1", 14) + std::string(16, 'x') + "RGB " + std::string(300, 'x');
+  const std::pair<const char*, std::pair<int, std::string>> files[] = {{"a.jpg", {0xFE, "Town hall"}},
+                                                                       {"a.tif", {270, std::string("Town hall\0", 10)}},
+                                                                       {"a.png", {1000, std::string("tEXtTitle\0Town hall", 19)}}};
+  for (const auto& [file, note] : files) {
+    TImage image = Quarters(400, 400);
+    image.DotsPerInch = 300;
+    image.Profile = profile;
+    image.Notes = {note};
+    Write(file, image);
+    EXPECT_THAT(Log("tmwimagesaction outputlocation=EditInputImages rotateimage=Rotate90 inputfilename=" + std::string(file)),
+                EndsWith("ok"));
+    const TImage turned = Read(file);
+    EXPECT_EQ(Look(turned), "BRWG") << file;
+    EXPECT_EQ(turned.DotsPerInch, 300u) << file;
+    EXPECT_EQ(turned.Profile, profile) << file;
+    EXPECT_EQ(turned.Notes, image.Notes) << file;
+    EXPECT_LT(ReadAll(file).size(), 20'000u) << file;
+  }
+}
+
 TEST_F(TImageActionsTest, OnlyAnExtensionGivesWayToThatOfTheFormat) {
   Write("a.png", Quarters(8, 8));
   const std::pair<const char*, const char*> cases[] = {

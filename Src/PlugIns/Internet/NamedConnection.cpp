@@ -1,7 +1,10 @@
 #include "PlugIns/Internet/NamedConnection.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/ObjectDefineAction.h"
+#include "Core/Actions/Stepping.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/Utils/FileOps.h"
 #include "Platform/Sockets.h"
 #include "Platform/StopScope.h"
 #include "Platform/TlsSocket.h"
@@ -29,6 +32,18 @@ void TConnectionUser::Terminate() {
 void TConnectionUser::EndWaits() {
   std::lock_guard lock(FUseLock);
   if (FUsed) FUsed->SetStopRequested(true);
+}
+
+void TConnectionUser::NoteSent(const std::string& file, const std::string& server, const std::string& path) {
+  struct TSentFiles {
+    std::mutex Lock;
+    std::unordered_map<std::string, std::string> Sources;
+  };
+  if (!path.ends_with(FileOps::NameOf(file))) return;
+  TSentFiles& sent = GetActionContext()->GetRunningList()->MemoryOf<TSentFiles>(*this);
+  std::lock_guard lock(sent.Lock);
+  const std::string before = std::exchange(sent.Sources[server + "/" + path], file);
+  if (!before.empty() && before != file) ActionLog().WarnOnce("replaced", "This replaces another file that the action has sent to " + path);
 }
 
 bool TConnectionUser::Use(const std::shared_ptr<INamedConnection>& connection, const std::function<bool()>& operation) {

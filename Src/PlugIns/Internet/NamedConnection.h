@@ -34,6 +34,8 @@ class TConnectionUser : public TMwAction {
  protected:
   bool Use(const std::shared_ptr<INamedConnection>& connection, const std::function<bool()>& operation);  // which the caller holds
   void Store(const TVariableName& variable, const TVariant& value);  // raises when there is no such variable
+  // Warns when the action has sent another file of this name there, in whatever pass of a loop. A name that the project gives may be meant for each newer one.
+  void NoteSent(const std::string& file, const std::string& server, const std::string& path);
 
  private:
   void EndWaits();

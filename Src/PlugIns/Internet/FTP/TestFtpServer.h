@@ -11,7 +11,7 @@ namespace Brantex::Test {
 // stays), "says:552 STOR" (likewise, but half of the new file stays), "renames" (stores no blanks in names), "hides" (calls links what they
 // lead to), "tells" (does so to who has entered, too, but not to MLST), "leaves" (nor to CDUP), "quotes" (doubles none in names), "cut"
 // (ends data without a word of TLS, that of the file "half" too early), "climbs" (lists "../up"), "dots" (lists each folder itself, too,
-// but for "locked", of which it shows nothing), "dates:t // 60 * 60" (what a file gets that is to have the date t; None leaves it its own), "slow" (waits before it answers a transfer), "early" (sends half of each file), "injects" (an answer before TLS begins).
+// but for "locked", of which it shows nothing), "dates:t // 60 * 60" (what a file gets that is to have the date t; None leaves it its own), "slow" (waits before it answers a transfer), "early" (sends half of each file), "idle:1" (hangs up after a second without a command), "injects" (an answer before TLS begins).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -48,6 +48,7 @@ authorizer.add_user('me', 'secret', files, perm='elradfmwMT')
 base = TLS_FTPHandler if tls else FTPHandler
 seen = ['']  # nothing before the greeting
 class Handler(base):
+    timeout = next((int(o[5:]) for o in options if o.startswith('idle:')), 300)
     def respond(self, text, *rest, **more):
         said = [o[5:] for o in options if o.startswith('says:') and (o[5] == '2' or seen[-1].startswith(o[9:]))]
         if 'quotes' in options and text.startswith('257'):

@@ -244,6 +244,7 @@ void TFTPUploadFileAction::UploadItem(TFTPConnectObject& connection, TRemoteFold
   }
   const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
   LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");
+  NoteSent(item.Path, connection.Settings.UserName + "@" + connection.Settings.Host, path);
 }
 
 // clang-format off

@@ -35,6 +35,7 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
   };
   void Acquire();
   void EnsureConnected();
+  void Reconnect(TFTPConnectObject& connection);
   bool Exists();
   TState ReadState(const std::string& failure);
   void EndWaits();

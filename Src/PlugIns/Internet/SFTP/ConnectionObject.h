@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Core/Utils/Masks.h"
+#include "Core/Variables/ExpandedText.h"
 #include "PlugIns/Internet/NamedConnection.h"
 #include "PlugIns/Internet/SFTP/SftpClient.h"
 #include "Platform/Threads.h"
@@ -29,6 +30,7 @@ class TSFTPMask {
  private:
   std::optional<TMask> FMask;
 };
+std::string MaskOf(const TExpandedText& text);  // in the name of a file that a loop has found "*", "?" and "[" are letters
 
 // Remote paths have "/" or "\": what somebody wrote says which. The names of files may hold a "\" of their own.
 char SeparatorOf(const std::string& path);

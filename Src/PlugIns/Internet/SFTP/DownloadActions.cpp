@@ -58,12 +58,14 @@ end)")
 // clang-format on
 
 bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
-  std::string local, remote, mask;
+  std::string local, remote;
+  TExpandedText mask;
   if (!Expand("LocalPath", LocalPath, local, Receives) || !Expand("RemotePath", RemotePath, remote) ||
       !Expand("RemoteMask", RemoteMask, mask, MayBeEmpty)) {
     return false;
   }
-  return Attempt("", [&] { connection.DownloadFiles(remote, local, {.Mask = mask, .Recursive = Recursive}, Overwrite, CaseConvert); });
+  return Attempt("",
+                 [&] { connection.DownloadFiles(remote, local, {.Mask = MaskOf(mask), .Recursive = Recursive}, Overwrite, CaseConvert); });
 }
 
 // clang-format off

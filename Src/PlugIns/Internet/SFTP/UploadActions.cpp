@@ -50,7 +50,7 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
       if (counts[folder] >= kMany && !contents.contains(folder)) contents[folder] = connection.ContentOf(folder);
       const auto& content = contents[folder];
       const auto sent = connection.UploadFile(file, remote, Overwrite, content ? &*content : nullptr);
-      if (sent.IsDone) LogInfo("Uploaded [" + file + "] to [" + remote + "]" + sent.Note);
+      if (sent.IsDone) Tell(connection, file, remote, sent.Note);
       if (sent.IsDone || sent.IsSame) FTaken.HasArrived(file);
     } catch (const std::exception& e) {
       LogError("Error uploading  [" + file + "] to [" + remote + "]");
@@ -73,6 +73,12 @@ std::string TSFTPUploadBaseAction::RemotePath(const std::string& file, const std
   if (remoteRoot.empty()) return path;
   const bool hasDelimiter = remoteRoot.ends_with('/') || remoteRoot.ends_with('\\');
   return remoteRoot.substr(0, remoteRoot.size() - hasDelimiter) + separator + path;
+}
+
+void TSFTPUploadBaseAction::Tell(const TSFTPConnectionObject& connection, const std::string& file, const std::string& remote,
+                                 const std::string& note) {
+  LogInfo("Uploaded [" + file + "] to [" + remote + "]" + note);
+  NoteSent(file, connection.UserName + "@" + connection.HostName, remote);
 }
 
 // clang-format off
@@ -220,7 +226,7 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   return Attempt("Error uploading  [" + source + "] to [" + destination + "] : ", [&] {
     if (!folder.empty()) connection.EnsureRemoteDir(folder, hasLetter ? '/' : SeparatorOf(folder));
     const auto sent = connection.UploadFile(source, destination, Overwrite);
-    if (sent.IsDone) LogInfo("Uploaded [" + source + "] to [" + destination + "]" + sent.Note);
+    if (sent.IsDone) Tell(connection, source, destination, sent.Note);
   });
 }
 

@@ -16,6 +16,7 @@ class TSFTPUploadBaseAction : public TSFTPStepAction {
   // Puts the files below a remote folder as they lie below the local one. The first failure ends it; what was sent stays.
   bool UploadFileList(TSFTPConnectionObject& connection, const std::string& group, const std::string& baseDirectory,
                       std::vector<std::string> files, const std::string& remoteRoot);
+  void Tell(const TSFTPConnectionObject& connection, const std::string& file, const std::string& remote, const std::string& note);
   TTakenFileSet FTaken;
 
  private:

@@ -229,7 +229,7 @@ bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailbo
       const std::string expression = variable.find_first_of("%(") == variable.npos ? "%" + variable + "%" : variable;
       if (!Expand(info.VariableCaption, expression, text, MayBeEmpty)) return false;
       list.Clear();
-      list.AddDelimitedList(text, ",");
+      list.AddDelimitedList(Text::Replace(text, ";", ","), ",");
     } else if (source == asFromFile) {
       std::string path;
       if (!Expand(std::string(info.Caption) + " File", this->*info.File, path)) return false;

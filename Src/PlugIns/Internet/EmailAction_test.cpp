@@ -115,7 +115,7 @@ TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
                        "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST "
                        "replytosource=asFromVariable replytovariable=%LIST%",
                        ""),
-                  "variable name=LIST defaultvalue=\"c@there, b@there\"\n"),
+                  "variable name=LIST defaultvalue=\"c@there; b@there\"\n"),
               EndsWith("Message Sent\nok"));
   EXPECT_THAT(server.Digest(), HasSubstr("Reply-To: c@there, b@there\nTo: Anna 100% <100%@there>, b@there\nCc: c@there, b@there\n"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<100%@there>\nRCPT TO:<b@there>\nRCPT TO:<c@there>\nDATA"));

@@ -13,6 +13,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Variables/ExpandedText.h"
+#include "Core/Variables/Secrets.h"
 #include "Platform/Encoding.h"
 
 namespace Brantex {
@@ -75,6 +76,8 @@ bool TMwInetHTTPGetAction::Execute() {
     LogError("Not retrieved : " + FShownAddress);
     if (FTimedOut) LogError("Action Timed Out");
     LogError(std::string("Error retrieving url : ") + e.what());
+    const bool isOldServer = e.Failure == THttpFailure::SecureChannel && std::strstr(e.what(), "protocol");
+    if (isOldServer) LogError("Where the server knows no TLS 1.2, allowedtlsversions = [tlsV1,tlsV1_1] lets it use an older one");
     if (e.Status >= 400) LogError("Response Code : " + std::to_string(e.Status));
     return false;
   } catch (const EOSError& e) {
@@ -86,7 +89,7 @@ bool TMwInetHTTPGetAction::Execute() {
 
 bool TMwInetHTTPGetAction::IsExpression(const std::string& text) {
   try {
-    Expand(text);
+    ExpandToShow(text, true);  // without its warnings
     return true;
   } catch (const std::exception&) {
     return false;
@@ -123,7 +126,7 @@ bool TMwInetHTTPGetAction::ReadAddress(THttpCall& call) {
     TUriImpl server(url.substr(0, path));
     KeepSecret(server.GetPassword());
     const std::string resource = Escaped(url.substr(path));
-    const std::string shown = Escaped(MaskPasswords(url));  // no mask finds one of which only some signs are escaped
+    const std::string shown = Escaped(MaskNamedSecrets(MaskPasswords(url)));  // no mask finds one of which only some signs are escaped
     LogInfo("URL : " + shown);
     FShownAddress = shown.substr(0, shown.find_first_of("?#"));  // behind it stand keys, of which a mail is to tell nothing
     const bool isSecure = url.starts_with("https:");

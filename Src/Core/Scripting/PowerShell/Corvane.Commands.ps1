@@ -7,15 +7,18 @@ using namespace System.Management.Automation.Language
 [NoRunspaceAffinity()]
 class Paths {
   static [bool] $AreDeleted        # by the script that runs
-  static [object[]] $Behind = @()  # its texts such as "$folder/*": the variable, and what paths look like where it is empty
+  static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name": the variable, and what paths look like where it is empty
   static [string[]] $Files = @()   # of which this is known
 
   static [object] Read([Ast] $tree) {
     $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '^(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
+    $variable = '(\$(?!PS)(?:\{[\w:]+\}|[\w:]+|\(\$[\w:]+(?:\.\w+)*\)))'
     $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] }, $true)) {
-      if ("$text" -notmatch '^"?(\$(?!PS)(\{[\w:]+\}|[\w:]+|\(\$[\w:]+(\.\w+)*\)))([/\\].*?)"?$') { continue }
-      $parts = $Matches[4].Replace('\', '/') -split '\$\(.*?\)|\$\{?[\w:]+\}?'
-      [pscustomobject] @{ Text = $text; Variable = $Matches[1]; Path = "^$($parts.ForEach{ [regex]::Escape($_) } -join '[^/]*')[^/]*$" }
+      if ("$text" -match "^""?$variable([/\\].*?)""?$") {
+        $parts = $Matches[2].Replace('\', '/') -split '\$\(.*?\)|\$\{?[\w:]+\}?'
+        [pscustomobject] @{ Text = $text; Variable = $Matches[1]; Path = "^$($parts.ForEach{ [regex]::Escape($_) } -join '[^/]*')[^/]*$"; IsEnd = $false }
+      }
+      if ("$text" -match "[/\\]$variable""?$") { [pscustomobject] @{ Text = $text; Variable = $Matches[1]; Path = './$'; IsEnd = $true } }
     })
     return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found }
   }
@@ -43,10 +46,12 @@ class Paths {
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
     $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
     foreach ($CVEach in [Paths]::Behind) {
+      if ($CVEach.IsEnd -and $CVCommand -isnot [RemoveItemCommand] -and $CVCommand -isnot [MoveItemCommand]) { continue }
       if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable)) {
         [Paths]::Refuse($CVCommand, "$($CVEach.Variable) is empty, and another folder would be meant: $($CVEach.Text)")
       }
     }
+    if ($CVPlain -match '^/+[^/]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
     # Where a script passes over errors, what follows would delete in the folder in which it is.
     if ($CVCommand -is [SetLocationCommand] -or $CVCommand -is [PushLocationCommand]) {
       $CVIsHeard = $CVCommand.SessionState.PSVariable.GetValue('ErrorActionPreference') -eq 'Stop' -or $CVCommand.MyInvocation.BoundParameters.ContainsKey('ErrorAction')

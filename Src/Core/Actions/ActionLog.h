@@ -89,6 +89,7 @@ struct TActionRun {
   TActionLog Log;
   std::atomic<bool> IsTitleSound = false;  // since it was last shown
   uint64_t FirstTry = 0;
+  int DoneCount = 0;
   PAction Injected;
   TMwAction::TCanTerminateChangedCallback OnCanTerminateChanged;
   // Guards the events, which other threads set while the run thread may be dropping them.

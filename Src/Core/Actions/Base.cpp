@@ -281,6 +281,13 @@ uint64_t TMwAction::GetFirstTry() const {
   return run ? run->FirstTry : 0;
 }
 
+int TMwAction::GetDoneCount() const {
+  const TActionRun* run = FRun;
+  return run ? run->DoneCount : 0;
+}
+
+void TMwAction::CountAsDone() { ++Run().DoneCount; }
+
 bool TMwAction::InternalExecute() {
   SetErrors({});
   bool result = false;

@@ -85,6 +85,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SetRetryCount(int value) { FRetryCount = value; }
   void BeginTries();             // the first one
   uint64_t GetFirstTry() const;  // a number of its own for each that began; 0 before the first
+  int GetDoneCount() const;      // how often all went well in it and below: of a loop, its passes
+  void CountAsDone();
   bool GetExpandActionLogTitle() const { return FExpandActionLogTitle; }
   void SetExpandActionLogTitle(bool value) { FExpandActionLogTitle = value; }
   const std::string& GetActionComment() const { return FActionComment.Get(); }

@@ -47,11 +47,13 @@ bool TMwListObject::Contains(const std::string& line) const {
 void TMwListObject::ClearList() {
   std::lock_guard lock(FLock);
   FItems.clear();
+  Taken.reset();
 }
 
 void TMwListObject::Add(TVariableValue item) {
   if (FListType == TMwListType::ltQueue) FItems.push_back(std::move(item));
   else FItems.push_front(std::move(item));
+  ++FAdded;
   FFilled.notify_one();
 }
 
@@ -77,6 +79,7 @@ void TMwListObject::Insert(const TVariableValue& item, int index) {
   std::lock_guard lock(FLock);
   if (index < 0 || size_t(index) > FItems.size()) throw EListException("List index out of bounds (" + std::to_string(index) + ")");
   FItems.insert(FItems.begin() + index, item);
+  ++FAdded;
   FFilled.notify_one();
 }
 

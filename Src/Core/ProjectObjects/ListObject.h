@@ -1,4 +1,5 @@
 #pragma once
+#include <any>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -45,6 +46,8 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   TVariableValue Peek() const;              // raises when there is none
   TVariableValue Pop(int waitSeconds = 0);  // raises when none has come within the time, or before the thread's stop
   std::atomic<bool> WasIterated = false;    // somebody meant to work on all items
+  int GetAddedCount() const { return FAdded; }  // of all items that ever came
+  std::any Taken;                               // what the actions that hold the list remember of its items, until it is cleared
 
  private:
   void Add(TVariableValue item);
@@ -53,6 +56,7 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   std::condition_variable_any FFilled;
   std::deque<TVariableValue> FItems;
   std::string FName;
+  std::atomic<int> FAdded = 0;
   std::atomic<TMwListType> FListType = TMwListType::ltQueue;
 };
 

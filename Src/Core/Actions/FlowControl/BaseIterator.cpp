@@ -50,6 +50,16 @@ std::vector<PAction> LoopsAround(const TMwAction& action) {
   return loops;
 }
 
+PAction InnermostLoop(const TMwAction& action) {
+  std::vector<PAction> levels = action.GetActionContext()->GetStepper()->GetActionsAround();
+  for (; !levels.empty(); levels.pop_back()) {
+    for (PAction around = levels.back(); around; around = around->GetParent()) {
+      if (IsLoop(*around)) return around;
+    }
+  }
+  return nullptr;
+}
+
 void CallOnFirstRunScriptEvent(TMwAction& action) { RunScript(action, "OnFirstRun"); }
 void CallOnAfterInitialisationEvent(TMwAction& action, int iterationCount) {
   RunScript(action, "OnAfterInitialisation", "IterationCount", iterationCount);
@@ -190,6 +200,7 @@ std::string TMwBaseIterator::BrokenNameIn(const std::string& list) {
 
 void TMwBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
+  FState.Item = value.CanConvertToString() ? value.ToText() : "";
   if (FMwVariable.empty()) return;
   if (GetValueOrigin() == TOrigin::FileName) {
     const std::string name = value.ToText();

@@ -11,6 +11,7 @@ struct EIteratorException : Exception {
 bool IsLoop(TMwAction& action);  // of any kind
 // In a run also those in which its list was called.
 std::vector<PAction> LoopsAround(const TMwAction& action);
+PAction InnermostLoop(const TMwAction& action);  // which it may be itself
 
 // What every loop over a sequence does, for actions of any class.
 // Each runs its event script, when there is one; a failing script is logged and raises an exception.
@@ -42,6 +43,7 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   std::vector<std::string> GetDoubts() const override { return DoubtsOfItem(*this, FMwVariable); }
   void ExitLoop() override;
   bool IsLoopAction() override { return true; }
+  std::string GetItem() const override { return FState.Item; }
   int GetItemsLeft() const override { return FState.Initialised && !FResetChildren ? FState.IterationCount - FState.CurrentIteration : 0; }
 
   const TVariableName& GetMwVariable() const { return FMwVariable; }
@@ -67,6 +69,7 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
  private:
   struct TState {
     int IterationCount = 0, CurrentIteration = 0;
+    std::string Item;
     bool CountKnown = false, Initialised = false, ExitLoopCalled = false;
   };
   void InitialiseIterator();

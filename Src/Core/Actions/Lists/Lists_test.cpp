@@ -11,6 +11,7 @@ struct TListsTest : TProjectRunTest {
   const std::string Defined = R"(
 variable name=X
 variable name=Y
+variable name=E
 action.stack-queue.define listname=Q suppressstatusmessages=true
   list listtype=ltQueue
 action.stack-queue.define listname=S suppressstatusmessages=true
@@ -227,6 +228,40 @@ action.stack-queue.pop listname=Q savetovariable=PW
   EXPECT_THAT(log, Not(HasSubstr("hidden")));
   EXPECT_THAT(log, EndsWith("ok"));
   EXPECT_EQ(Variable("PW"), "hidden too");
+}
+
+TEST_F(TListsTest, AnotherTryFindsWhatTheFailedOneHasTaken) {
+  const std::string fill = "action.stack-queue.push listname=Q addmultipleitems=true item=\"a\\nb\\nb\"\n";
+  const auto workOn = [](const std::string& indent) {  // fails once, at the first b
+    return indent + "action.group description=\"take %X%\"\n" + indent + "action.ifthen value1=%X%%Y% value2=b\n" + indent +
+           "  action.variable.set variablename=Y newvalue=1\n" + indent + "  action.raise exceptionmessage=x\n";
+  };
+  const auto taken = [&](const std::string& steps) {
+    std::string all;
+    for (const std::string& line : Text::SplitLines(
+             RunWithLists(fill + "action.try maxretryattempts=1 retrypauseinterval=0\n" + steps + "action.catch\naction.end\n"))) {
+      if (line.starts_with("> take ")) all += line.substr(7);
+    }
+    return all;
+  };
+  EXPECT_EQ(taken("  action.stack-queue.iterator listname=Q mwvariable=X\n" + workOn("    ")), "abbb");
+  EXPECT_EQ(taken("  action.while\n    action.stack-queue.isempty listname=Q savetovariable=E failifcondition=lfDontFail\n"
+                  "    action.ifthen value1=%E% value2=True\n      action.loop.exit\n"
+                  "    action.stack-queue.pop listname=Q savetovariable=X\n" +
+                  workOn("    ")),
+            "abbb");
+  // What fails behind the work on an item doesn't bring it back.
+  EXPECT_EQ(
+      taken(
+          "  action.stack-queue.iterator listname=Q mwvariable=X\n    action.group description=\"take %X%\"\n"
+          "  action.ifthen value1=%Y% value2=\"\"\n    action.variable.set variablename=Y newvalue=1\n    action.raise exceptionmessage=x\n"),
+      "abb");
+  // Who puts it back himself has it once.
+  EXPECT_EQ(taken("  action.stack-queue.pop listname=Q savetovariable=X\n  action.group description=\"take %X%\"\n"
+                  "  action.ifthen value1=%Y% value2=\"\"\n    action.variable.set variablename=Y newvalue=1\n"
+                  "    action.stack-queue.push listname=Q item=%X%\n    action.raise exceptionmessage=x\n"
+                  "  action.stack-queue.iterator listname=Q mwvariable=X\n    action.group description=\"take %X%\"\n"),
+            "abba");
 }
 
 }  // namespace

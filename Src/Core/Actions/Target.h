@@ -45,6 +45,8 @@ class TTarget : public TSerializableObject {
   TTargetState GetStatus() const { return FStatus; }
   void SetStatus(TTargetState value) { FStatus = value; }
   int GetActionCount() const;
+  const std::string& GetGivenValues() const { return FGivenValues; }  // by its present call, as they are written there
+  void SetGivenValues(const std::string& value) { FGivenValues = value; }
   std::string GetParentID() const { return FParentID; }
   void SetParentID(const std::string& value) { FParentID = value; }
   std::string GetParentInstanceID() const { return FParentInstanceID; }
@@ -63,7 +65,7 @@ class TTarget : public TSerializableObject {
  private:
   void SetParameters(const std::shared_ptr<TTargetParametersCollection>& value);
 
-  std::string FTargetID, FName, FParentID, FParentInstanceID;
+  std::string FTargetID, FName, FParentID, FParentInstanceID, FGivenValues;
   std::shared_ptr<TRootAction> FRootAction;
   PAction FOldRoot;  // older files hold the root as a plain action
   std::shared_ptr<TTargetParametersCollection> FParameters;

@@ -84,6 +84,24 @@ void TMwProjectInfo::Remove(TSections& sections, const std::string& section) {
   FModified = true;
 }
 
+void TMwProjectInfo::ActionPersistAtOnce(const std::string& actionID, const std::map<std::string, std::string>& values) {
+  std::lock_guard lock(keptLock);
+  for (const auto& [name, value] : values) Put(FKept.Actions, actionID, name, {value});
+  const auto now = std::chrono::steady_clock::now();
+  if (now - FSavedAtOnce < std::chrono::seconds(1)) return;
+  FSavedAtOnce = now;
+  try {
+    Save();
+  } catch (const Exception&) {
+  }
+}
+
+void TMwProjectInfo::ActionForget(const std::string& actionID, const std::string& name) {
+  std::lock_guard lock(keptLock);
+  const auto values = FKept.Actions.find(actionID);
+  if (values != FKept.Actions.end()) values->second.erase(name);
+}
+
 std::vector<std::string> TMwProjectInfo::ActionGetNames(const std::string& actionID) const {
   std::lock_guard lock(keptLock);
   std::vector<std::string> names;

@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <map>
 #include <set>
 #include <string>
@@ -46,6 +47,10 @@ class TMwProjectInfo {
   void ActionPersistValue(const std::string& actionID, const std::string& name, const std::string& value) {
     Persist(FKept.Actions, actionID, name, {value});
   }
+  // For what must outlast a run that is killed: the file is written at once, though not more than once in a second. Where it can't be, the values hold
+  // for this run.
+  void ActionPersistAtOnce(const std::string& actionID, const std::map<std::string, std::string>& values);
+  void ActionForget(const std::string& actionID, const std::string& name);
   std::string ActionRetrieveValue(const std::string& actionID, const std::string& name) const {
     return Retrieve(FKept.Actions, actionID, name).Text;
   }
@@ -114,6 +119,7 @@ class TMwProjectInfo {
   std::string FCollapsedNodes, FAuthor, FNotes;
   std::vector<std::string> FWatches;
   TKept FKept, FBefore;                                      // now, and as they were when the file was read or written
+  std::chrono::steady_clock::time_point FSavedAtOnce;
   std::string FBeforeFile;                                   // which file that was
   std::map<std::string, TVariant, Text::LessNoCase> FBegan;  // the value of each variable when it was last read or kept
   std::map<std::string, TVariant, Text::LessNoCase> FHeld;   // those for this run

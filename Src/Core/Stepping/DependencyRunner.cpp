@@ -166,6 +166,10 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
   list->SetParentID(FCall.ParentAction ? FCall.ParentAction->GetObjectID() : std::string());
   list->SetParentInstanceID(FCall.ParentAction ? FCall.ParentAction->GetInstanceID() : std::string());
   if (FCall.IsAsync) list->IncRunInstance();
+  std::string given;
+  for (const PTargetParamValue& value : params ? params->ToList() : std::vector<PTargetParamValue>())
+    given += value->VariableName + "=" + value->Value + "\n";
+  list->SetGivenValues(given);
 
   try {
     FillParams(*list, params);

@@ -567,6 +567,7 @@ void TMwBaseUserAction::IterateNext(ICustomIteratorAction& work, TCustomActionCo
 void TMwBaseUserAction::SetVariableToCurrentValue(ICustomIteratorAction& work, TCustomActionContext& context) {
   if (NoMoreIterations()) return;
   const TVariant value = work.OnGetCurrentValue(context, FLoop.Items, FLoop.Current);
+  FLoop.Item = value.CanConvertToString() ? value.ToText() : "";
   const std::string variable = FPropertyStore->ValueAsString("Variable");
   if (!variable.empty()) SetVariable(variable, value);
 }

@@ -70,6 +70,7 @@ class TMwBaseUserAction : public TMwAction,
   int GetBaseEventCount() override { return FBaseEventCount; }
   void ExitLoop() override { FLoop.ExitCalled = true; }
   bool IsLoopAction() override { return Is(TMwUserActionBaseType::IteratorAction); }
+  std::string GetItem() const override { return FLoop.Item; }
   int GetItemsLeft() const override { return FLoop.Initialised && !FLoop.ResetChildren ? FLoop.Items->Count() - FLoop.Current : 0; }
   bool TestResult() override { return FDecision; }
   void Reset() override;
@@ -134,7 +135,7 @@ class TMwBaseUserAction : public TMwAction,
     int Current = 0;   // from 1
     int Restarts = 0;  // by retries
     bool Initialised = false, ExitCalled = false, ResetChildren = false;
-    std::string PendingError;
+    std::string PendingError, Item;
   } FLoop;
 };
 

@@ -11,6 +11,7 @@ class TMwForLoop : public TMwBaseIterator {
   TMwForLoop() { VariableNotCompulsory = true; }
   std::string GetFormattedDescription() override;
   std::vector<std::string> GetDoubts() const override;
+  std::string GetItem() const override { return {}; }
 
   int FromValue = 0, ToValue = 0, StepValue = 1;
   bool UseFromVariable = false, UseToVariable = false, UseStepVariable = false;

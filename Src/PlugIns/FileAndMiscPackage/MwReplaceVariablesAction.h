@@ -32,6 +32,8 @@ class TMwReplaceVariablesAction : public TMwAction {
  private:
   bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
   bool ReadSource(TTextFile& text, TFileSpec& file, std::optional<TFileTurn>& turn, std::optional<TChangedEntry>& target);
+  void KeepValues(const std::string& file, const std::string& text, const std::string& lines);
+  void WarnOfEarlierValues(const std::string& file, const std::string& text);
   std::string Replaced(const std::string& text);
   std::string ExpandWhatCanBe(const std::string& text);
   bool WriteResult(const TTextFile& text, TFileSpec file, std::optional<TChangedEntry>& target);

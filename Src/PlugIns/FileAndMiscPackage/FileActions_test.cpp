@@ -85,10 +85,12 @@ TEST_F(TFileActionsTest, WhatExistsDecidesTheResult) {
 }
 
 TEST_F(TFileActionsTest, WhatLiesInAQuestionThatNeverFailsNeedsAnIf) {
-  for (const auto& [action, isSound] : {std::pair("existsmode=feIgnore\n  action.group\n", false),
+  for (const auto& [action, isSound] : {std::pair("existsmode=feIgnore\n  action.group\n    tdeletefilesaction filespec=b\n", false),
+                                        {"existsmode=feIgnore\n  trundoscmdaction command=\"rm b\"\n", false},
+                                        {"existsmode=feIgnore\n  trundoscmdaction command=\"echo %V%\"\n", true},
                                         {"existsmode=feIgnore\n  action.ifthen value1=%V%\n  action.else\n  action.comment\n", true},
                                         {"existsmode=feIgnore\n", true},
-                                        {"\n  action.group\n", true}}) {
+                                        {"\n  tdeletefilesaction filespec=b\n", true}}) {
     Run("variable name=V\ntfileexistsaction fileordirectory=a " + std::string(action));
     TMwActionValidationError error;
     const PAction root = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCheckFileAction.h"
 
 #include "Core/Actions/FileSpec.h"
+#include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
 
@@ -67,13 +68,18 @@ std::string TFileExistsAction::GetFormattedDescription() {
          " ] Exists";
 }
 
-bool TFileExistsAction::Validate(TMwActionValidationError& error) {
-  const auto asks = [](const PAction& child) {
+// Who reads "If File/Folder Exists" takes what lies in it for guarded.
+static bool ChangesFilesUnasked(const TMwAction& parent) {
+  return std::ranges::any_of(parent.ChildActions(), [](const PAction& child) {
     const TMwActionType type = child->GetActionType();
-    return !child->GetEnabled() || child->IsComment() || Supports<IDecisionAction>(child) || type == TMwActionType::atSwitchAction ||
-           type == TMwActionType::atElseAction || child->GetScriptToRun("Condition");
-  };
-  const bool looksLikeIf = ExistsMode == feIgnore && !std::ranges::all_of(ChildActions(), asks);
+    const bool asks = Supports<IDecisionAction>(child) || type == TMwActionType::atSwitchAction || type == TMwActionType::atElseAction ||
+                      child->GetScriptToRun("Condition");
+    return child->GetEnabled() && !asks && (TakesAway(*child) || child->ClassType().ChangesFiles || ChangesFilesUnasked(*child));
+  });
+}
+
+bool TFileExistsAction::Validate(TMwActionValidationError& error) {
+  const bool looksLikeIf = ExistsMode == feIgnore && ChangesFilesUnasked(*this);
   if (looksLikeIf)
     error.AddError("ExistsMode", "What lies in it runs in any case: only an If with its variable asks whether the file is there");
   const bool isSet = UseFileSpec ? Require(error, FileOrDirectory, "FileOrDirectory", "A File Spec must be provided")

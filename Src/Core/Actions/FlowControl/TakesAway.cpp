@@ -7,12 +7,13 @@
 #include "Core/Actions/Target.h"
 
 namespace Brantex {
-namespace {
 
 bool TakesAway(const TMwAction& action) {
   if (const auto own = dynamic_cast<const ITakesAway*>(&action)) return own->TakesAway();
   return action.ClassType().Deletes && !dynamic_cast<const TObjectDefineAction*>(&action);  // a file set only names files
 }
+
+namespace {
 
 void AddSteps(const TMwAction& action, std::vector<PAction>& steps, std::set<PTarget>& lists) {
   const auto* const call = dynamic_cast<const TRunActionListAction*>(&action);

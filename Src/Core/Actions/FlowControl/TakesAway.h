@@ -10,6 +10,7 @@ class ITakesAway {
   virtual bool TakesAway() const = 0;
 };
 
+bool TakesAway(const TMwAction& action);
 std::vector<PAction> StepsBelow(const TMwAction& action);  // that are enabled, also in the lists that it calls
 bool TakesAwayBelow(const TMwAction& action);              // whether one of them deletes or moves files
 

@@ -14,8 +14,6 @@
 namespace Brantex {
 namespace {
 
-bool IsJavaScript(const TScriptEngineClass& engineClass) { return engineClass.EngineLanguage() == "JavaScript"; }
-
 // The file name behind an include directive, in quotes or up to the first character that ends a name.
 std::string IncludedName(std::string_view rest) {
   rest = Text::Trim(rest);
@@ -58,7 +56,7 @@ class TMwActiveScriptEngine::TSession {
         FEnd(engine.FEnd = {}),
         FEndWithRun(FRun.Stop(), [end = FEnd]() mutable { end.request_stop(); }) {
     engine.FQuitCode.reset();
-    if (engine.FClass.EngineLanguage() == "VBScript") TScriptTexts::KnowFalse();
+    if (engine.FClass.KnowsTextFalse()) TScriptTexts::KnowFalse();
   }
   ~TSession() { FRuntime.Close(); }
   std::stop_token Stop() const { return FEnd.get_token(); }
@@ -152,7 +150,7 @@ TScriptSurroundings TMwActiveScriptEngine::Surroundings(const std::stop_token& s
 
 std::vector<TScriptUnit> TMwActiveScriptEngine::JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts) {
   TScriptParams& params = script.GetParams();
-  std::string text = FClass.GetScriptHeader(script.GetName(), params, IsJavaScript(FClass)) + "\r\n" + script.GetScript() + "\r\n" +
+  std::string text = FClass.GetScriptHeader(script.GetName(), params, FClass.PassesByName()) + "\r\n" + script.GetScript() + "\r\n" +
                      FClass.GetScriptFooter(params.ScriptType);
   std::vector<TScriptUnit> units = {{"", text}};
   for (const TCommonScript& common : commonScripts) {
@@ -192,7 +190,7 @@ void TMwActiveScriptEngine::AddIncludes(std::vector<TScriptUnit>& units) {
 
 TVariant TMwActiveScriptEngine::CallProcedure(const std::stop_token& stop, TBuildScript& script,
                                               const std::vector<TCommonScript>& commonScripts) {
-  const bool byName = IsJavaScript(FClass);  // parameters by reference are names beside the procedure's own ones
+  const bool byName = FClass.PassesByName();
   TScriptParams& params = script.GetParams();
   auto names = New<TUserVarWrapper>(FAction, KnowsVariables() ? TUserVarWrapper::All : TUserVarWrapper::None);
   std::vector<TVariant> arguments;
@@ -251,7 +249,7 @@ bool TMwActiveScriptEngine::EvaluateScript(const std::string& name, const std::s
     const std::string place = !e.Unit.empty() ? "\r\n" + e.Place() : e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column);
     throw Exception("Error In Expression:\r\n" + e.TextWithSource() + place);
   }
-  return ToAnswer(value, IsJavaScript(FClass) ? "Name != \"\" or List.length > 0" : "Name <> \"\" or List.Count > 0");
+  return ToAnswer(value, FClass.GetSampleCondition());
 }
 
 bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) {
@@ -272,10 +270,7 @@ bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line
 }
 
 bool TMwActiveScriptEngine::CheckCondition(const std::string& expression, int& line, int& column, std::string& message) {
-  if (IsJavaScript(FClass)) return CheckScriptSyntax("\r\n" + expression, line, column, message);
-  static const TRegularExpression commentsAbove(R"(^(\s*('|Rem\b)[^\n]*\n)+)", {RegExOption::IgnoreCase});
-  const std::string comments = commentsAbove.Match(expression).GroupValue(0);
-  return CheckScriptSyntax(comments + "Condition = _\r\n" + expression.substr(comments.size()), line, column, message);
+  return CheckScriptSyntax(FClass.AsStatement(expression), line, column, message);
 }
 
 }  // namespace Brantex

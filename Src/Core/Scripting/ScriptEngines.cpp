@@ -168,7 +168,14 @@ class TMwActiveVBScriptEngineClass : public TScriptEngineClass {
   PScriptEngine Create() const override { return std::make_shared<TMwActiveScriptEngine>(*this, std::make_unique<TVBScriptRuntime>()); }
   std::string EngineLanguage() const override { return "VBScript"; }
   bool CanBeCached() const override { return true; }
+  bool KnowsTextFalse() const override { return true; }
   std::string GetCommentToken() const override { return "'"; }
+  std::string GetSampleCondition() const override { return "Name <> \"\" or List.Count > 0"; }
+  std::string AsStatement(const std::string& condition) const override {
+    static const TRegularExpression commentsAbove(R"(^(\s*('|Rem\b)[^\n]*\n)+)", {RegExOption::IgnoreCase});
+    const std::string comments = commentsAbove.Match(condition).GroupValue(0);
+    return comments + "Condition = _\r\n" + condition.substr(comments.size());
+  }
   std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool) const override {
     return (params.ScriptType == TScriptType::stFunction ? "Function " : "Sub ") + procName + "(" + ParameterNames(params, "") + ")";
   }
@@ -201,7 +208,9 @@ class TMwActiveJavaScriptEngineClass : public TScriptEngineClass {
   PScriptEngine Create() const override { return std::make_shared<TMwActiveScriptEngine>(*this, NewJavaScriptRuntime()); }
   std::string EngineLanguage() const override { return "JavaScript"; }
   bool CanBeCached() const override { return true; }
+  bool PassesByName() const override { return true; }
   std::string GetCommentToken() const override { return "//"; }
+  std::string GetSampleCondition() const override { return "Name != \"\" or List.length > 0"; }
   std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool disguiseVarParams) const override {
     return "function " + procName + "(" + ParameterNames(params, disguiseVarParams ? "_" : "") + ") {";
   }

@@ -278,6 +278,18 @@ void AddScriptObjects(THelp& help, TMwAction& action) {
   }
 }
 
+// What a script may call of it, beside what all actions have.
+void AddMethods(THelp& help, TMwAction& action) {
+  TRows rows;
+  for (const TScriptName& member : ScriptMembersOf(action.ClassType())) {
+    const bool isOwn = member.Kind == TNameKind::Method && !TMwAction::Class().FindMethod(member.Name);
+    if (isOwn && !member.Help.empty()) rows.emplace_back(member.ToText(), member.Help);
+  }
+  if (rows.empty()) return;
+  help.push_back({THelpPart::Heading, "What scripts may call of Action:"});
+  help.push_back({THelpPart::Rows, {}, std::move(rows)});
+}
+
 // Those of its own with all that they get; the others are told once, with what scripts find.
 void AddScripts(THelp& help, TMwAction& action) {
   if (!action.GetCanHaveScripts() || !action.GetScriptCount()) return;
@@ -307,6 +319,7 @@ void AddScripts(THelp& help, TMwAction& action) {
   const bool hasEnd = action.GetScriptByName("AfterAction") != nullptr;
   help.push_back({THelpPart::Text, Text::Join(common, ", ") + ": corvane actions scripts tells what they get." +
                                        (hasEnd ? "\nAfterAction fails the action by Continue = false, and by nothing else." : "")});
+  AddMethods(help, action);
   AddScriptObjects(help, action);
 }
 

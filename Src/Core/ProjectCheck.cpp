@@ -21,6 +21,8 @@
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/PropertySets/BaseAction.h"
+#include "Core/Actions/PropertySets/DefineAction.h"
+#include "Core/Actions/PropertySets/SaveAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/System/ExportLogAction.h"
@@ -81,6 +83,7 @@ class TProjectCheck::TChecker {
     CheckLists();
     CheckNamesOfSystem();
     CheckSharedFunctions();
+    CheckKeptSets();
     if (!FWithoutEffect.empty())
       Warn({}, nullptr, {}, "These settings have no effect here: " + Text::Join({FWithoutEffect.begin(), FWithoutEffect.end()}, ", "));
     for (const auto& [kind, seen] : FWarnings) {
@@ -263,6 +266,7 @@ class TProjectCheck::TChecker {
       for (const PTargetParamValue& value : values.ToList()) checkResult(action, "outvariablename", value->OutVariableName);
       const PTarget list = lists->GetListByTargetID(id);
       for (const std::string& problem : list ? UnknownValues(*list, values) : std::vector<std::string>()) Add(action, {}, problem);
+      if (list) CheckEmptyValues(action, *list, values);
     };
     for (int i = 0; i < lists->GetCount(); ++i) {
       const PTarget list = lists->GetListByIndex(i);
@@ -296,6 +300,18 @@ class TProjectCheck::TChecker {
       if (!call || call->ActionListID.empty()) continue;
       check(action, "actionlistid", call->ActionListID);
       checkValues(action, call->ActionListID, *call->ParamValues);
+    }
+  }
+
+  void CheckEmptyValues(const PAction& action, const TTarget& list, const TTargetParamValueList& values) {
+    for (const auto& parameter : list.GetParameters()->ToList()) {
+      const int given = values.IndexOfName(parameter->GetName());
+      const bool isNumber =
+          parameter->GetParamType() == TTargetParamType::paInteger || parameter->GetParamType() == TTargetParamType::paFloat;
+      const std::string standard = parameter->GetDefaultValue();
+      if (isNumber && given >= 0 && Text::IsBlank(values.GetParameterValueItem(given)->Value) && !standard.empty() && standard != "0")
+        Warn("empty number", action, parameter->GetName(),
+             "is 0 in this call and not its default, " + standard + ": a number without a value is 0");
     }
   }
 
@@ -453,6 +469,25 @@ class TProjectCheck::TChecker {
         if (IsPlainName(name) && !set->HasProperty(name))
           Add(action, {}, "The property set \"" + object->GetName() + "\" has no property" + QuotedWithGuess(name, set->GetMemberNames()));
       }
+    }
+  }
+
+  // Of two lists that each define a set of the name and keep it, one finds the values of the other.
+  void CheckKeptSets() {
+    std::set<std::pair<std::string, PAction>> defined, kept;
+    const auto add = [](auto& sets, const std::string& name, PAction list) {
+      while (list->GetParent()) list = list->GetParent();
+      sets.emplace(Text::LowerAll(name), list);
+    };
+    for (const PAction& action : FActions) {
+      if (auto define = dynamic_cast<TMwPropertySetDefineAction*>(action.get())) add(defined, define->GetObjectName(), action);
+      if (auto save = dynamic_cast<TMwPropertySetSaveToMWDAction*>(action.get())) add(kept, save->PropertySetName, action);
+    }
+    std::map<std::string, int> lists;
+    for (const auto& set : kept) {
+      if (defined.contains(set) && ++lists[set.first] == 2)
+        Warn("kept sets", set.second, {},
+             "Two lists keep a property set called \"" + set.first + "\": each finds the values of the other in the next run");
     }
   }
 

@@ -83,7 +83,7 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   try {
     startingDir = Text::Trim(GetStartingDir(program));
     if (!startingDir.empty() && !TPathUtils::DirectoryExists(startingDir))
-      return LogError("Error: The specified starting directory does not exist."), false;
+      return LogError("Error: The specified starting directory does not exist. It is " + startingDir), false;
   } catch (const std::exception& e) {
     LogError(std::string("Failed to get starting directory : ") + e.what());
     OnFailure(-998);

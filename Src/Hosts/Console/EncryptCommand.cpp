@@ -82,7 +82,11 @@ std::string AsExpression(const std::shared_ptr<IMwProject>& project, const std::
   try {
     if (TExpressionExpander::ExpandExpression(project, project->GetVariables(), secret, true) == secret) return secret;
   } catch (const EInvalidExpressionException& e) {
-    if (e.Fault.Kind != TExpressionFault::Unknown || !HowToWriteSigns(secret, e.Fault).empty()) return WithoutExpressions(secret);
+    const bool isUnknown = e.Fault.Kind == TExpressionFault::Unknown;
+    if (!isUnknown || !HowToWriteSigns(secret, e.Fault).empty()) {
+      if (isUnknown) std::fprintf(stderr, "It names no variable that the project has, and is taken letter by letter.\n");
+      return WithoutExpressions(secret);
+    }
   }
   std::fprintf(
       stderr,

@@ -418,7 +418,8 @@ TEST_F(TProgramActionsTest, WhatCantStartSaysWhy) {
   const std::pair<const char*, const char*> cases[] = {
       {"trunprogramaction", "! Program Name is empty\n! Target executable not specified.\nfailed"},
       {"trunprogramaction programname=none/x", "! Exe : none/x - does not exist!\nfailed"},
-      {"trunprogramaction programname=./exit.sh startindir=none", "! Error: The specified starting directory does not exist.\nfailed"},
+      {"trunprogramaction programname=./exit.sh startindir=none",
+       "! Error: The specified starting directory does not exist. It is none\nfailed"},
       {"trunprogramaction programname=./exit.sh params=%NONE", "failed"},
       {"trunprogramaction programname=./exit.sh startindir=%NONE%",
        "! Unable to Execute Program  : \n! --> [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE‸%]\nfailed"},

@@ -163,7 +163,7 @@ end)", R"("corvane actions lists" shows how to write the list itself.)")
                 "call runs them anew")
       .Published<&TRunActionListAction::ActionListID>("ActionListID").Caption("Action List").Help("The name of the list to run, or its ID")
       .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
-          .Caption("Action List Parameters").Help("Values for the list's parameters, one NAME=value in each line. Without a value (NAME=) the parameter has its default")
+          .Caption("Action List Parameters").Help("Values for the list's parameters, one NAME=value in each line. Without a value (NAME=) a text has its default, and a number is 0")
       .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName(name): Chooses the list that runs; fails when there is none of that name");
   return info;
 }

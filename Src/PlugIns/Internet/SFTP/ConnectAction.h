@@ -1,10 +1,11 @@
 #pragma once
+#include "Core/Actions/KeepsByID.h"
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
 namespace Brantex {
 
 // Brings a named connection into the project and connects it. The steps find it by its name.
-class TSFTPConnectAction : public TSFTPConnectionUser {
+class TSFTPConnectAction : public TSFTPConnectionUser, public IKeepsByID {
  public:
   CORVANE_CLASS(TSFTPConnectAction)
   ~TSFTPConnectAction() override { FPlace.UnRegister(); }

@@ -10,6 +10,7 @@ class IHasCells {
     std::vector<std::string> Items;  // to choose from
     bool IsClosed = false;           // nothing but the items
     bool IsNumber = false;           // a whole one
+    std::string Default = {};        // what counts while nothing stands there
   };
   virtual ~IHasCells() = default;
   virtual TCell CellOf(const TControl& grid, size_t row) = 0;  // in the second column

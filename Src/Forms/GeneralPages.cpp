@@ -424,6 +424,11 @@ std::shared_ptr<const TWords> WordsOf(TMwAction& action) {
 }
 
 std::string InWords(const TProjectProblem& problem, bool isBesideField) {
+  if (!problem.Options.empty()) {
+    TProjectProblem own = problem;
+    const std::string page = OptionPageOf(std::exchange(own.Options, {}));
+    return InWords(own, isBesideField) + (page.empty() ? "" : ". It stands in the options, on the page \"" + page + "\"");
+  }
   if (!problem.Action) return problem.ToText();
   const auto words = WordsOf(*problem.Action);
   const std::string text = words->In(problem.Text);

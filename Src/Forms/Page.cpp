@@ -206,6 +206,7 @@ TControl& TPage::AddProperty(const TProperty& property, std::string caption) {
   if (caption.empty()) caption = property.Caption.empty() ? Readable(property.Name) : std::string(property.Caption);
   TControl& control = Add(KindFor(property), property.Name, std::move(caption), property.Name);
   control.Hint = property.Help;
+  control.HasLines = control.Kind == TControl::Edit && property.Type.Text == TTextKind::Content;
   control.TakeNames(property);
   AddTime(control);
   return control;

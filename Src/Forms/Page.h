@@ -65,6 +65,7 @@ struct TControl {
   bool HasThreeStates = false;
   bool IsCode = false;           // a memo that shows every character as wide as the next, and takes tabs when it has more than three lines
   int Lines = 3;                 // that a memo shows at least
+  bool HasLines = false;         // an edit that grows with each line that somebody begins in it
   std::string Language, Script;  // of a script that is written here: which event it is for
   bool IsWhenLeft = false;       // written when the field is left: on the way to a name there are others that exist
   std::string AddButton;         // the button that puts what is typed here into a list
@@ -84,6 +85,7 @@ struct TControl {
   TControl& Range(int64_t min, int64_t max) { return Min = min, Max = max, *this; }
   TControl& Beside() { return IsBeside = true, *this; }
   TControl& Code(int lines) { return IsCode = true, Lines = lines, *this; }
+  TControl& WithLines() { return HasLines = true, *this; }
   TControl& WhenLeft() { return IsWhenLeft = true, *this; }
   TControl& AddedBy(std::string button) { return AddButton = std::move(button), *this; }
   TControl& File(std::string title, std::string filter) { return AddBrowse({TBrowse::Open, title, filter}); }

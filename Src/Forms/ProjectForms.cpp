@@ -8,6 +8,7 @@
 #include "Core/Scripting/Provider.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/Variable.h"
+#include "Forms/Cells.h"
 #include "Forms/ParameterRows.h"
 #include "Forms/RenameVariable.h"
 
@@ -52,10 +53,11 @@ TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& v
   Edit("edtName", "Name", "Name");
   DropDown("cboType", "Type", "VariableType").WithItems(kVariableTypes);
   const char* value = kept ? "First value" : "Value";
-  Edit("edtValue", value, "DefaultValue");
+  Edit("edtValue", value, "DefaultValue").WithLines();
   Password("edtPassword", kept ? "First value, for all who have the project" : value, "DefaultValue");
   TControl& next = Add(variable->GetIsPassword() ? TControl::Password : TControl::Edit, "edtKept", "Value for the next run");
-  next.WithHint("It is kept beside the file of the project, not in it. It is changed here at once, also for runs without the editor.");
+  next.WithLines().WithHint(
+      "It is kept beside the file of the project, not in it. It is changed here at once, also for runs without the editor.");
   next.Value = kept.value_or("");
   Edit("edtFormat", "Format", "FormatString").WithUnit(" ");
   Edit("edtComment", "Comment", "Comment");
@@ -140,11 +142,17 @@ std::string Summary(const TRows& values) {
   return summary;
 }
 
-class TValuesForm : public TForm {
+std::vector<std::shared_ptr<TTargetParameter>> InOrder(TTargetParametersCollection& parameters) {
+  std::vector<std::shared_ptr<TTargetParameter>> ordered = parameters.ToList();
+  std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
+  return ordered;
+}
+
+class TValuesForm : public TForm, public IHasCells {
  public:
-  TValuesForm(const PTarget& list, const TRows& values) : TForm("Parameters of \"" + list->GetListName() + "\""), FList(list) {
-    Note("lblDefault", "A parameter without a value has its default.");
-    TControl& grid = Grid("gridParameters", "", kParameterColumns);
+  TValuesForm(const PTarget& list, const TRows& values)
+      : TForm("Parameters of \"" + list->GetListName() + "\""), FList(list), FStored(values) {
+    TControl& grid = Grid("gridParameters", "", kParameterColumns).WithHint(kEmptyHint);
     grid.Columns[0].IsFixed = true;
     for (const PVariable& variable : list->GetRootAction()->GetProject()->GetVariables()->Variables())
       grid.Columns[2].Items.push_back(variable->GetName());
@@ -154,15 +162,18 @@ class TValuesForm : public TForm {
   TProblem Validate() override {
     const TControl& grid = Find("gridParameters");
     for (const auto& row : grid.Rows) {
-      const auto parameter = FList->GetParameters()->GetParamByName(CellOf(row, 0));
-      const std::string problem = parameter ? ProblemOfValue(parameter->GetVariableType(), CellOf(row, 1)) : "";
+      const auto parameter = FList->GetParameters()->GetParamByName(Brantex::CellOf(row, 0));
+      const std::string problem = parameter ? ProblemOfValue(parameter->GetVariableType(), Brantex::CellOf(row, 1)) : "";
       if (!problem.empty()) return {row[0] + ": " + problem, &grid};
     }
     return {};
   }
 
+  TCell CellOf(const TControl& grid, size_t row) override { return {.Default = ValueOfEmpty(grid.Rows[row], FList.get(), FStored)}; }
+
  private:
   PTarget FList;
+  TRows FStored;
 };
 
 }  // namespace
@@ -175,9 +186,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
   Heading("Parameters");
   TControl& parameters = Grid("gridParameters", "", {{"Name"}, {"Type", kTypes, false, true, false, kTypes[0]}, {"Default value"}, {}});
   parameters.Columns[kOldName].IsHidden = true;
-  std::vector<std::shared_ptr<TTargetParameter>> ordered = list->GetParameters()->ToList();
-  std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
-  for (const auto& parameter : ordered) {
+  for (const auto& parameter : InOrder(*list->GetParameters())) {
     const std::string parameterName = parameter->GetName();
     parameters.Rows.push_back({parameterName, kTypes[size_t(parameter->GetParamType())], parameter->GetDefaultValue(), parameterName});
   }
@@ -277,7 +286,7 @@ void TListForm::EditValues(size_t row) {
   if (form.Find("gridParameters").Rows.empty())
     return void(Host().Ask(PageName(), "\"" + other->GetListName() + "\" has no parameters.", {"OK"}));
   if (!Host().ShowForm(form)) return;
-  needed.Values = RowsOfValues(*ValuesOfRows(form.Find("gridParameters").Rows, other.get()));
+  needed.Values = RowsOfValues(*ValuesOfRows(form.Find("gridParameters").Rows, other.get(), needed.Values));
   rows[row][kValues] = Summary(needed.Values);
   ChangeRows(Find("gridBefore"), rows);
 }
@@ -343,14 +352,16 @@ std::vector<std::string> TListForm::StoreParameters() {
     const std::string name = parameter->GetName();
     if (std::ranges::none_of(rows, [&](const auto& row) { return Text::Same(nameBefore(row), name); })) parameters->RemoveParam(parameter);
   }
-  int order = 0;
   for (const auto& row : rows) {
     auto parameter = parameters->GetParamByName(nameBefore(row));
-    if (!parameter) parameter = parameters->AddNewParameter(row[kName]);
+    if (!parameter) {
+      parameter = parameters->AddNewParameter(row[kName]);
+      const auto last = InOrder(*parameters).back();  // without a number they stand in the order of their names
+      if (last != parameter) parameter->SetDisplayOrder(last->GetDisplayOrder() + 1);
+    }
     const auto type = std::ranges::find(kTypes, CellOf(row, kType));
     parameter->SetParamType(type == kTypes.end() ? TTargetParamType::paString : TTargetParamType(type - kTypes.begin()));
     parameter->SetDefaultValue(CellOf(row, kDefault));
-    parameter->SetDisplayOrder(order++);
   }
   std::vector<std::string> left;
   for (const auto& row : rows) {
@@ -372,7 +383,7 @@ void TListForm::StoreNeeded() {
     if (other) needed.Stored->SetTargetID(other->GetTargetID());
     needed.Stored->SetEnabled(row[kOn] == "1");
     needed.Stored->SetResetDependencyChain(row[kAgain] == "1");
-    if (needed.Values != RowsOfValues(*needed.Stored->GetParams())) needed.Stored->SetParams(ValuesOfRows(needed.Values, nullptr));
+    if (needed.Values != RowsOfValues(*needed.Stored->GetParams())) needed.Stored->SetParams(ValuesOfRows(needed.Values, nullptr, {}));
     dependencies->AddChildObject(needed.Stored);
   }
 }

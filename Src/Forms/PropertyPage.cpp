@@ -181,6 +181,12 @@ std::unique_ptr<TPropertyPage> NewPropertyPage(const std::string& name) {
   return found == Classes().end() || !found->New ? nullptr : found->New();
 }
 
+std::string OptionPageOf(const std::string& options) {
+  const auto found =
+      std::ranges::find_if(Classes(), [&](const TPageClass& type) { return type.NewForOptions && Text::Same(type.Options, options); });
+  return found == Classes().end() ? std::string() : found->NewForOptions()->PageName();
+}
+
 std::vector<std::unique_ptr<TOptionPage>> NewOptionPages(const TMwOptionsObject& options) {
   std::vector<std::unique_ptr<TOptionPage>> pages;
   for (const TPageClass& type : Classes()) {

@@ -114,6 +114,7 @@ class TPageClasses {
 void LoadPages();
 const std::vector<TPageClass>& PageClasses();
 std::unique_ptr<TPropertyPage> NewPropertyPage(const std::string& name);  // null when there is none of this name
+std::string OptionPageOf(const std::string& options);  // what the first one is called, by the name of the options; empty without one
 std::vector<std::unique_ptr<TOptionPage>> NewOptionPages(const TMwOptionsObject& options);
 
 }  // namespace Brantex

@@ -51,8 +51,9 @@ const TClass& TMwValidateOptions::Class() {
   using T = TMwValidateOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwValidateOptions")
       .Published<&T::AutoValidation>("AutoValidation").Hidden()
-      .Published<&T::ValidateOnRun>("ValidateOnRun").Hidden()
-      .Published<&T::ValidateOnRunSel>("ValidateOnRunSel").Hidden();
+      .Published<&T::ValidateOnRun>("ValidateOnRun").Caption("Ask before a run that is bound to fail")
+          .Help("All steps are looked at before the first one runs")
+      .Published<&T::ValidateOnRunSel>("ValidateOnRunSel").Caption("Ask before selected actions run that are bound to fail");
   return info;
 }
 

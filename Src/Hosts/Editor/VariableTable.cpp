@@ -156,6 +156,7 @@ void TVariableTable::contextMenuEvent(QContextMenuEvent* event) {
 
 bool TVariableTable::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
   const bool isName = index.column() == 0 && !index.data(kKey).toString().isEmpty();
+  if (index.column() == 1 && trigger == DoubleClicked && HasLines()) return QTimer::singleShot(0, this, [this] { Write(1); }), true;
   if (isName && trigger == SelectedClicked) return false;
   if (!isName || trigger != AnyKeyPressed) return QTreeWidget::edit(index, trigger, event);
   setCurrentIndex(index.siblingAtColumn(1));
@@ -187,8 +188,11 @@ void TVariableTable::keyPressEvent(QKeyEvent* event) {
 }
 
 void TVariableTable::Write(int column) {
+  if (column == 1 && HasLines()) return OnSettings(CurrentName());
   setCurrentItem(currentItem(), column);
   editItem(currentItem(), column);
 }
+
+bool TVariableTable::HasLines() const { return currentItem() && currentItem()->data(1, kKey).toString().contains('\n'); }
 
 }  // namespace Brantex

@@ -52,7 +52,7 @@ class TMwListPushAction : public TListBaseAction {
   CORVANE_CLASS(TMwListPushAction)
   TMwListPushAction() : TListBaseAction("Push items on") {}
 
-  std::string Item;
+  TContentText Item;
   bool ExpandVars = true;
   bool AddMultipleItems = false;  // each line is one
 

@@ -94,11 +94,7 @@ bool TEditRoom::eventFilter(QObject* receiver, QEvent* event) {
 }
 
 void TEditRoom::GoBack(std::string (TDocument::*way)(const std::string&)) {
-  if (!FSpace.Document) return;
-  std::string chosen = FSpace.ChosenID();
-  FSpace.Pages->Show(nullptr);  // its action is about to go
-  FSpace.Try([&] { chosen = (FSpace.Document.get()->*way)(chosen); });
-  FSpace.ShowProject(chosen);
+  if (FSpace.Document) FSpace.Renew([&](std::string& chosen) { chosen = (FSpace.Document.get()->*way)(chosen); });
 }
 
 void TEditRoom::MoveTo(PAction (TMwAction::*way)() const, int behind) {
@@ -107,8 +103,10 @@ void TEditRoom::MoveTo(PAction (TMwAction::*way)() const, int behind) {
   const std::vector<PAction> actions = FSpace.Tree->ChosenTogether();
   PAction action = actions.empty() ? nullptr : way == &TMwAction::GetNextSibling ? actions.back() : actions.front();
   PAction other = action ? (action.get()->*way)() : nullptr;
-  if (other && other->GetParent())
-    FSpace.Insert(actions, other->GetParent(), other->GetParent()->GetChildActionIndexOf(other.get()) + behind);
+  if (!other || !other->GetParent()) return;
+  if (!TDocument::FollowsTry(action))  // past a whole block, not into it
+    other = TDocument::PartOfTry(other, behind ? TMwActionType::atEndAction : TMwActionType::atTryAction);
+  FSpace.Insert(actions, other->GetParent(), other->GetParent()->GetChildActionIndexOf(other.get()) + behind);
 }
 
 void TEditRoom::Delete() {

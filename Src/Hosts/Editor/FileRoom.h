@@ -14,10 +14,10 @@ class TFileRoom : public TRoom {
   bool Save(bool underNewName);
   void OfferUnsaved(const std::string& fileName = {});
   void BeginProject() override;
-  void ShowProject() override { ShowTitle(); }
+  void ShowProject() override { ShowChange(); }
   void ShowChange() override;
   void ReadAnew() override;  // while nothing would be lost
-  bool MayRun() override;
+  bool MayRun(const TEditorRunStart&) override;
   bool MayLeave(bool closes) override;
 
  private:

@@ -2,7 +2,7 @@
 
 namespace Brantex {
 
-TOptionsDialog::TOptionsDialog(QWidget* parent) : QDialog(parent) {
+TOptionsDialog::TOptionsDialog(QWidget* parent, const std::string& options) : QDialog(parent) {
   setWindowTitle("Options");
   resize(820, 560);
   auto* layout = new QVBoxLayout(this);
@@ -22,7 +22,8 @@ TOptionsDialog::TOptionsDialog(QWidget* parent) : QDialog(parent) {
   });
   connect(buttons, &QDialogButtonBox::accepted, this, &TOptionsDialog::Store);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-  FNames->setCurrentRow(0);
+  const auto wanted = std::ranges::find_if(FPages, [&](const auto& page) { return page.first->GetOptionsName() == options; });
+  FNames->setCurrentRow(wanted == FPages.end() ? 0 : int(wanted - FPages.begin()));
 }
 
 void TOptionsDialog::AddPages(const POptionsObject& options) {

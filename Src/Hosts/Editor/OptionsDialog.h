@@ -8,7 +8,7 @@ namespace Brantex {
 // The settings that belong to no project. OK stores what was changed.
 class TOptionsDialog : public QDialog {
  public:
-  explicit TOptionsDialog(QWidget* parent);
+  explicit TOptionsDialog(QWidget* parent, const std::string& options = {});  // which are shown first, by their name
 
  private:
   void AddPages(const POptionsObject& options);

@@ -26,10 +26,7 @@ bool TPasswordRoom::MayChange() {
 void TPasswordRoom::Ask() {
   if (QApplication::activeModalWidget()) return FLater.start(700);
   if (!FSpace.Document->IsModified() || MayChange()) return;  // another one may be open
-  const std::string chosen = FSpace.ChosenID();
-  FSpace.Pages->Show(nullptr);  // its action is about to go
-  FSpace.Try([&] { FSpace.Document->UndoAll(); });
-  FSpace.ShowProject(chosen);
+  FSpace.Renew([this](std::string&) { FSpace.Document->UndoAll(); });
 }
 
 }  // namespace Brantex

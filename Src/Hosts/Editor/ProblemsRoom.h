@@ -10,6 +10,7 @@ class TProblemsRoom : public TRoom {
   void ShowProject() override;
   void ShowChange() override;
   void ShowChosen() override;
+  bool MayRun(const TEditorRunStart& start) override;
 
  private:
   void Check();

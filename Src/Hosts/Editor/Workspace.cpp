@@ -1,6 +1,7 @@
 #include "Hosts/Editor/Workspace.h"
 
 #include "Core/Actions/Target.h"
+#include "Hosts/Editor/OptionsDialog.h"
 
 namespace Brantex {
 
@@ -73,8 +74,8 @@ void TWorkspace::Tell(void (TRoom::*what)()) {
   for (const auto& room : FRooms) (room.get()->*what)();
 }
 
-bool TWorkspace::MayRun() {
-  return std::ranges::all_of(FRooms, [](const auto& room) { return room->MayRun(); });
+bool TWorkspace::MayRun(const TEditorRunStart& start) {
+  return std::ranges::all_of(FRooms, [&](const auto& room) { return room->MayRun(start); });
 }
 
 bool TWorkspace::MayLeave(bool closes) {
@@ -161,6 +162,16 @@ bool TWorkspace::Try(const std::function<void()>& call) {
   }
 }
 
+bool TWorkspace::Renew(const std::function<void(std::string& chosen)>& change) {
+  std::string chosen = ChosenID();
+  Pages->Show(nullptr);  // its action is about to go
+  return Try([&] {
+    const TFinally shown(
+        [&] { ShowProject(chosen); });  // before a message says what was wrong: meanwhile others ask the actions that are shown
+    change(chosen);
+  });
+}
+
 bool TWorkspace::Change(const std::function<void()>& change) {
   const std::string chosen = ChosenID();
   const bool good = Try(change);
@@ -181,14 +192,20 @@ bool TWorkspace::Edit(TForm& form, const std::function<void(TPageView& page)>& b
   return false;
 }
 
+void TWorkspace::EditOptions(const std::string& first) {
+  if (TOptionsDialog(&Window, first).exec() && Document) Tell(&TRoom::ShowChange);
+}
+
 void TWorkspace::Changed(const std::string& chosen) {
   Document->Changed(chosen);
   Tell(&TRoom::ShowChange);
 }
 
-bool TWorkspace::Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew,
+bool TWorkspace::Insert(const std::vector<PAction>& actions, const PAction& wanted, int at, bool areNew,
                         const std::vector<PAction>& enclosed) {
-  return Document->CanInsert(actions, parent) && Change([&] {
+  if (actions.empty()) return false;
+  const auto [parent, index] = TDocument::PlaceInTry(wanted, at, actions.front());
+  return Document->CanInsert(actions, parent) && Change([&, parent = parent, index = index] {
            Document->Insert(actions, parent, index);
            if (!enclosed.empty()) Document->Insert(enclosed, actions.front(), 0);
            ShowList(actions.front()->GetObjectID());

@@ -5,6 +5,7 @@
 
 namespace Brantex {
 
+struct TEditorRunStart;
 class TWorkspace;
 
 // One thing that somebody does in the window, with its pane, its items in the menus and its questions. A room knows the workspace and not the
@@ -19,7 +20,7 @@ class TRoom : public QObject {
   virtual void ShowChosen() {}     // another action is chosen
   virtual void ShowVariables() {}  // there are others, or a run has or has kept other values
   // Each asks what it has to ask before a run begins, and before what was written in a dialog changes the project.
-  virtual bool MayRun() { return true; }
+  virtual bool MayRun(const TEditorRunStart&) { return true; }
   virtual bool MayChange() { return true; }
   // At the start page, too:
   virtual void ShowTypes() {}                          // there are others that actions can have
@@ -59,7 +60,7 @@ class TWorkspace : public QObject {
   }
   void Arrange();                    // in the window, when all rooms are there: the Tab key goes from one to the next
   void Tell(void (TRoom::*what)());  // all rooms
-  bool MayRun();
+  bool MayRun(const TEditorRunStart& start);
   bool MayLeave(bool closes);
 
   // ---- The project ----
@@ -74,8 +75,10 @@ class TWorkspace : public QObject {
 
   // ---- Changes ----
   bool Try(const std::function<void()>& call);                                     // says what it raises
+  bool Renew(const std::function<void(std::string& chosen)>& change);              // for what reads the project anew: all actions are new
   bool Change(const std::function<void()>& change);                                // that can be gone back in one step
   bool Edit(TForm& form, const std::function<void(TPageView& page)>& begin = {});  // a dialog about the project; true: its owner stores it
+  void EditOptions(const std::string& first = {});                                 // which mend some problems
   void Changed(const std::string& chosen);
   // False: they can't stand there. The first one takes those that it encloses.
   bool Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew = false,

@@ -515,7 +515,9 @@ void TEmailAction::LogMessage(const std::string& head, TMail& mail) {
 // ---- What editors ask ----
 
 bool TEmailAction::Validate(TMwActionValidationError& error) {
-  bool isValid = Require(error, GetHost(), UseGlobalOptions ? "UseGlobalOptions" : "Host", "Host has not been set");
+  bool isValid = !GetHost().empty();
+  if (!isValid && UseGlobalOptions) error.AddError("UseGlobalOptions", "No server is set", EmailOptions()->GetOptionsName());
+  else if (!isValid) error.AddError("Host", "Host has not been set");
   const std::string sources[] = {Recipients->GetCount() > 0 ? "some" : "", PathOfRecipientFile, RecipientVariable};
   const char* const properties[] = {"Recipients", "PathOfRecipientFile", "RecipientVariable"};
   const char* const messages[] = {"No recipients have been specified", "No file to load recipients from has been defined",

@@ -115,10 +115,19 @@ class TMwRobocopyMoveAction : public TMwRobocopyMainAction {
 };
 
 class TMwRobocopyMirrorAction : public TMwRobocopyMainAction {
+  std::vector<std::string> GetDoubts() const override;
+  bool GetIncludeSubDirs() const { return IncludeSubDirs; }
+  void SetIncludeSubDirs(bool value) { IncludeSubDirs = value, FNamesSubDirs = true; }
+  bool NamesSubDirs() const { return FNamesSubDirs || HasStoredID(); }
  public:
   CORVANE_CLASS(TMwRobocopyMirrorAction)
 
  protected:
+
+ private:
+  // Who writes by hand that folders aren't included doesn't expect them to be deleted. An editor writes it into each project.
+  bool SparesFolders() const { return FNamesSubDirs && !IncludeSubDirs && !HasStoredID(); }
+  bool FNamesSubDirs = false;
   std::string GetVerb() override { return "Mirror"; }
   bool GetCommandLine(TCommandLine& builder) override;
 };

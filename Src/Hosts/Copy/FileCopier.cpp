@@ -8,6 +8,7 @@
 #include <atomic>
 #include <thread>
 
+#include "Core/Utils/WindowsAttributes.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {
@@ -31,6 +32,8 @@ void Pause(int64_t milliseconds) {
   }
 }
 
+static bool IsSameTime(const timespec& one, const timespec& other) { return one.tv_sec == other.tv_sec && one.tv_nsec == other.tv_nsec; }
+
 static void CheckCopy(const std::string& source, const std::string& target, const FileOps::TTransfer& transfer) {
   const TFileHandle from = FileOps::OpenSource(source, true), to = FileOps::OpenSource(target);
   struct stat before {
@@ -40,8 +43,7 @@ static void CheckCopy(const std::string& source, const std::string& target, cons
   posix_fadvise(to.Get(), 0, 0, POSIX_FADV_DONTNEED);  // from the disk, not from memory
   const bool isSame = FileOps::HaveSameContent(from.Get(), to.Get(), transfer);
   fstat(from.Get(), &after);
-  const bool hasChanged = before.st_mtim.tv_sec != after.st_mtim.tv_sec || before.st_mtim.tv_nsec != after.st_mtim.tv_nsec;
-  if (!isSame && !hasChanged) throw EOSError("The copy is not like its source", EIO);
+  if (!isSame && IsSameTime(before.st_mtim, after.st_mtim)) throw EOSError("The copy is not like its source", EIO);
 }
 
 TFileCopier::TFileCopier() {
@@ -57,7 +59,7 @@ std::string TFileCopier::Enter(const std::string& folder, const std::string& tar
 }
 
 void TFileCopier::Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names) {
-  if (Move || names.empty()) return;
+  if (Move || ClearsArchive || names.empty()) return;  // what is written ahead may change before its turn
   try {
     Enter(folder, targetFolder);
     FCopies.Expect(FFolders, std::move(names), KeepOwner);
@@ -74,6 +76,7 @@ void TFileCopier::Copy(const std::string& sourceName, const std::string& targetN
   Transfer.KeepOwner = KeepOwner;
   Transfer.JudgesLinks = NamedTarget.has_value();
   bool isNew = false, isProtected = false;
+  if (ClearsArchive) stat(source.c_str(), &FCopied);
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);
     if (!isNew) {
@@ -89,6 +92,20 @@ void TFileCopier::Copy(const std::string& sourceName, const std::string& targetN
   }
   if (!KeepReadOnly && !(isNew && !FCopies.IsReadOnly())) FileOps::SetReadOnly(target, false);
   if (!KeepTime) FileOps::SetLastWriteTime(target, Now());
+}
+
+// Who writes to the file from now on sets it again by that.
+std::string TFileCopier::ClearArchive(const std::string& source) const {
+  if (!ClearsArchive || Move) return {};
+  try {
+    if (!FileOps::ChangeWindowsAttributes(source, 0, FileOps::MarkedArchive)) return {};
+    struct stat now {};
+    const bool isSame = stat(source.c_str(), &now) == 0 && now.st_size == FCopied.st_size && IsSameTime(now.st_mtim, FCopied.st_mtim);
+    if (!isSame) FileOps::ChangeWindowsAttributes(source, FileOps::MarkedArchive, 0);
+    return {};
+  } catch (const EOSError& e) {
+    return "Files that keep the archive attribute are copied again: " + source + ", " + e.what();
+  }
 }
 
 }  // namespace Brantex

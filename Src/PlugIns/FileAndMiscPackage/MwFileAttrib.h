@@ -10,8 +10,6 @@ struct EFileAttributeException : EFailAction {
 enum class TAttributeSetting { asNone, asSet, asClear };
 CORVANE_ENUM(TAttributeSetting, "asNone: Don't touch", "asSet: Set attribute", "asClear: Clear attribute")
 
-bool HasWindowsAttributes(const std::string& path);  // hidden, system and archive, as disks with FAT or NTFS do
-
 // Makes the files of a specification or a file set read-only, or writable again. Only disks of Windows have the other attributes: elsewhere to ask for
 // one is worth a warning.
 class TSetFileAttributesAction : public TMwAction {

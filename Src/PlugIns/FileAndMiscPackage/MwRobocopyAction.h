@@ -5,8 +5,9 @@
 namespace Brantex {
 
 enum TRobocopyAttribs { aReadOnly, aSystem, aNotContentIndexed, aArchive, aHidden, aTemporary, aCompressed, aOffline, aEncrypted };
-CORVANE_ENUM(TRobocopyAttribs, "aReadOnly: Nobody may write to it", "aSystem", "aNotContentIndexed", "aArchive",
-             "aHidden: Its name begins with a dot", "aTemporary", "aCompressed", "aOffline", "aEncrypted")
+CORVANE_ENUM(TRobocopyAttribs, "aReadOnly: Nobody may write to it", "aSystem", "aNotContentIndexed",
+             "aArchive: Written to since somebody took this away", "aHidden: Hidden, or its name begins with a dot", "aTemporary",
+             "aCompressed", "aOffline", "aEncrypted")
 using TRobocopyAttribSet = TSet<TRobocopyAttribs>;
 enum TRobocopyCopyFlags { cfData, cfAttrib, cfTimestamps, cfSecurity, cfOwnership, cfAuditing };
 CORVANE_ENUM(TRobocopyCopyFlags, "cfData: Data", "cfAttrib: Attributes", "cfTimestamps: Dates", "cfSecurity: Rights", "cfOwnership: Owner",
@@ -42,7 +43,6 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
 
   static void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches);
   static void AddAttributes(TCommandLine& builder, const char* name, TRobocopyAttribSet attributes);
-  static void AddDoubt(std::vector<std::string>& doubts, const char* property, TRobocopyAttribSet attributes, TRobocopyAttribSet known);
 
  private:
   bool AddFolder(TCommandLine& builder, const struct TFileSpec& spec, bool isChanged);  // whether anything in it may go
@@ -62,7 +62,6 @@ class TMwRobocopyJobAction : public TMwRobocopyAction {
 class TMwRobocopyMainAction : public TMwRobocopyAction {
  public:
   CORVANE_CLASS(TMwRobocopyMainAction)
-  std::vector<std::string> GetDoubts() const override;
 
   bool DoIncludeUsingAttrib = false;
   TRobocopyAttribSet IncludeFilesAttrib, ExcludeFilesAttrib;
@@ -92,7 +91,6 @@ class TMwRobocopyMainAction : public TMwRobocopyAction {
 class TMwRobocopyCopyAction : public TMwRobocopyMainAction {
  public:
   CORVANE_CLASS(TMwRobocopyCopyAction)
-  std::vector<std::string> GetDoubts() const override;
   TMwRobocopyCopyAction() { IncludeSubDirs = true; }
 
   TRobocopyCFSet CopyFlags = {cfData, cfAttrib, cfTimestamps};
@@ -115,21 +113,21 @@ class TMwRobocopyMoveAction : public TMwRobocopyMainAction {
 };
 
 class TMwRobocopyMirrorAction : public TMwRobocopyMainAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyMirrorAction)
   std::vector<std::string> GetDoubts() const override;
   bool GetIncludeSubDirs() const { return IncludeSubDirs; }
   void SetIncludeSubDirs(bool value) { IncludeSubDirs = value, FNamesSubDirs = true; }
   bool NamesSubDirs() const { return FNamesSubDirs || HasStoredID(); }
- public:
-  CORVANE_CLASS(TMwRobocopyMirrorAction)
 
  protected:
+  std::string GetVerb() override { return "Mirror"; }
+  bool GetCommandLine(TCommandLine& builder) override;
 
  private:
   // Who writes by hand that folders aren't included doesn't expect them to be deleted. An editor writes it into each project.
   bool SparesFolders() const { return FNamesSubDirs && !IncludeSubDirs && !HasStoredID(); }
   bool FNamesSubDirs = false;
-  std::string GetVerb() override { return "Mirror"; }
-  bool GetCommandLine(TCommandLine& builder) override;
 };
 
 }  // namespace Brantex

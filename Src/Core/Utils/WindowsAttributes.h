@@ -1,0 +1,26 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace Brantex::FileOps {
+
+// What disks with FAT or NTFS and Windows shares note with each file beside its rights. The bits are theirs; FAT has the first four.
+enum TWindowsAttribute : uint32_t {
+  MarkedReadOnly = 0x1,
+  MarkedHidden = 0x2,
+  MarkedSystem = 0x4,
+  MarkedArchive = 0x20,  // it has been written to since somebody took this away
+  MarkedTemporary = 0x100,
+  MarkedCompressed = 0x800,
+  MarkedOffline = 0x1000,
+  MarkedNotIndexed = 0x2000,
+  MarkedEncrypted = 0x4000
+};
+
+// Nothing where the disk has none, and for a link.
+std::optional<uint32_t> WindowsAttributesOf(const std::string& path);
+// False where the disk has none. Raises EOSError.
+bool ChangeWindowsAttributes(const std::string& path, uint32_t set, uint32_t clear);
+
+}  // namespace Brantex::FileOps

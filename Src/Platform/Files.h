@@ -51,6 +51,8 @@ struct TReplacing {
   bool ReadOnlyToo = false;   // a read-only file must be the user's own
   bool ReplaceLinks = false;  // a link gives way to the file, and nothing is written where it leads
   bool IsEdited = false;      // it gets its own text back: in an open folder it may be another user's, where everybody may make files, too
+  // Of a great copy: what it is made of, down to its dates. When it breaks off, another try or run goes on with what is there.
+  std::string Origin = {};
 };
 
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
@@ -62,16 +64,22 @@ class TFileReplacement {
   TFileReplacement& operator=(const TFileReplacement&) = delete;
   void Write(std::string_view bytes);
   int Handle() const { return FFile; }  // the new content as an open file
-  void Finish(bool replace = true);     // without `replace` it fails when a new file's name was taken meanwhile
+  // So much of it is there already; the file stands behind it. A power cut or a server that goes away may lose the last kUnsure bytes of what was written.
+  int64_t Begun() const { return FBegun; }
+  static constexpr int64_t kUnsure = 8 << 20;
+  void KeepUnfinished();             // of a copy with an Origin, for the next one
+  void Finish(bool replace = true);  // without `replace` it fails when a new file's name was taken meanwhile
 
  private:
   void WriteOver();
+  void GoOn(const std::string& origin, uid_t oldOwner);
   int NoLinks() const { return FReplacesLinks ? O_NOFOLLOW : 0; }
 
   const bool FReplacesLinks;
   std::string FPath, FTarget, FTemporary;  // FTemporary is empty for a device or a pipe, which has no old content to keep
   std::string FPrivateFolder;              // of the temporary file, when the target's folder takes none
   int FFile = -1;
+  int64_t FBegun = 0;
 };
 
 // A file that is being written, or that a killed process left half written, has a name of its own until it is whole: one that no list of files

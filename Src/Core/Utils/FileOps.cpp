@@ -129,22 +129,29 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
 // neither time nor room.
 class TContentCopy {
  public:
-  TContentCopy(int from, const struct stat& info, int to, const TTransfer& transfer)
-      : FFrom(from), FTo(to), FSize(info.st_size), FHasHoles(info.st_blocks * 512 < info.st_size), FTransfer(transfer) {}
+  TContentCopy(int from, const struct stat& info, int to, const TTransfer& transfer, off_t begun = 0)
+      : FFrom(from),
+        FTo(to),
+        FSize(info.st_size),
+        FHasHoles(info.st_blocks * 512 < info.st_size),
+        FTransfer(transfer),
+        FDone(begun),
+        FSecured(begun) {}
 
   int64_t Run() {
     struct stat target {};
+    if (FDone > 0 && lseek(FFrom, FDone, SEEK_SET) < 0) Fail();
     if (FHasHoles && fstat(FTo, &target) == 0 && S_ISREG(target.st_mode)) CopyWithHoles();
     else CopyUpTo(kNoEnd);
     return FDone;
   }
 
  private:
-  static constexpr off_t kNoEnd = std::numeric_limits<off_t>::max();
+  static constexpr off_t kNoEnd = std::numeric_limits<off_t>::max(), kStep = TFileReplacement::kUnsure / 2;
 
   void CopyWithHoles() {
-    const off_t start = lseek(FTo, 0, SEEK_CUR);
-    off_t data = 0, hole = 0;
+    const off_t start = lseek(FTo, 0, SEEK_CUR) - FDone;
+    off_t data = 0, hole = FDone;
     while (FDone == hole && (data = lseek(FFrom, FDone, SEEK_DATA)) >= 0) {
       hole = lseek(FFrom, data, SEEK_HOLE);
       if (hole < 0 || lseek(FFrom, data, SEEK_SET) < 0 || lseek(FTo, start + data, SEEK_SET) < 0) Fail();
@@ -153,6 +160,7 @@ class TContentCopy {
     }
     if (data < 0 && errno != ENXIO) return CopyUpTo(kNoEnd);  // a file system that can't tell holes
     if (data < 0) FDone = std::max(FDone, lseek(FFrom, 0, SEEK_END));
+    Secure();
     if (ftruncate(FTo, start + FDone) != 0 || lseek(FTo, start + FDone, SEEK_SET) < 0) Fail();
   }
 
@@ -161,7 +169,8 @@ class TContentCopy {
     bool inKernel = true;
     while (FDone < end) {
       if (FTransfer.Cancelled && FTransfer.Cancelled()) Fail(ECANCELED);
-      const size_t step = size_t(std::min<off_t>(end - FDone, 16 << 20));  // between two looks at a stop
+      Secure();
+      const size_t step = size_t(std::min<off_t>(end - FDone, FTransfer.GoesOn ? kStep : 16 << 20));  // between two looks at a stop
       const ssize_t count = inKernel ? copy_file_range(FFrom, nullptr, FTo, nullptr, step, 0) : CopyBlock(step);
       if (count < 0 && errno == EINTR) continue;
       if (inKernel && FDone == begin && (count == 0 || (count < 0 && errno != ENOSPC && errno != EIO && errno != EDQUOT))) {
@@ -174,6 +183,13 @@ class TContentCopy {
       if (FTransfer.Progress) FTransfer.Progress(FDone, FSize);
       if (FDone == FSize) return;  // what is written to it from now on comes later than the time that the copy gets
     }
+  }
+
+  // When it breaks off, only the last bytes may be missing on the disk.
+  void Secure() {
+    if (!FTransfer.GoesOn || FDone - FSecured < kStep) return;
+    if (fdatasync(FTo) != 0) Fail();
+    FSecured = FDone;
   }
 
   ssize_t CopyBlock(size_t limit) {
@@ -192,7 +208,7 @@ class TContentCopy {
   const int64_t FSize;
   const bool FHasHoles;
   const TTransfer& FTransfer;
-  off_t FDone = 0;
+  off_t FDone, FSecured;
   std::unique_ptr<char[]> FBlock;
 };
 
@@ -440,6 +456,16 @@ std::string WhyShared(const std::string& source, const std::string& target) {
   return ShownPath(copied) + " isn't copied, since " + ShownPath(link) + " is a link to the same";
 }
 
+// What a copy is made of, if it is worth going on with.
+static std::string OriginOf(const std::string& source, const struct stat& info) {
+  if (info.st_size <= TFileReplacement::kUnsure) return {};
+  std::error_code none;
+  std::string origin = fs::absolute(ShownPath(source), none).string();
+  for (const int64_t number : {info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec, info.st_ctim.tv_sec, info.st_ctim.tv_nsec})
+    origin += "/" + std::to_string(number);
+  return origin;
+}
+
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
   const bool isFoundLink = IsInOpenFolder(source) && IsLink(source);
   struct stat info {};
@@ -473,13 +499,20 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     old = Info(target);
   }
   if (old && !S_ISLNK(old->st_mode) && !IsReplaced(file, info, target, *old, transfer)) return;
+  const std::string origin = transfer.GoesOn && !isFoundLink ? OriginOf(source, info) : "";
   try {
-    TFileReplacement copy(target, {.Mode = 0600, .ReadOnlyToo = transfer.ReplaceReadOnly, .ReplaceLinks = transfer.ReplaceLinks});
+    TFileReplacement copy(target,
+                          {.Mode = 0600, .ReadOnlyToo = transfer.ReplaceReadOnly, .ReplaceLinks = transfer.ReplaceLinks, .Origin = origin});
     if (isFoundLink) {  // only now it is known whose the copy is
       const TCopyPlace place{.Path = target, .KeepsOwner = transfer.KeepOwner || transfer.KeepAccess, .Copy = copy.Handle()};
       file = Open(TFoundEntry(TOpenFolder(FolderOf(source)), NameOf(source), &place).Path(), false, info);
     }
-    TContentCopy(file.Get(), info, copy.Handle(), transfer).Run();
+    try {
+      TContentCopy(file.Get(), info, copy.Handle(), transfer, copy.Begun()).Run();
+    } catch (const EOSError& e) {
+      if (!origin.empty() && e.Code != ENOSPC && e.Code != EDQUOT) copy.KeepUnfinished();  // a full disk needs the room
+      throw;
+    }
     if (!SetLike(copy.Handle(), info)) Fail();
     const int refused = transfer.KeepOwner && fchown(copy.Handle(), info.st_uid, info.st_gid) != 0 ? errno : 0;
     if (transfer.KeepAccess) KeepAccess(file.Get(), copy.Handle());

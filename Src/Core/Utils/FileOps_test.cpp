@@ -126,6 +126,31 @@ TEST_F(TFileOpsTest, ACopyThatFailsOrIsStoppedLeavesTheOldFile) {
   EXPECT_EQ(Tree("."), "old=old");
 }
 
+TEST_F(TFileOpsTest, AGreatCopyThatBrokeOffGoesOnWhileItsSourceIsTheSame) {
+  WriteAll("big", std::string(20 << 20, 'x') + "end");
+  for (const bool isChanged : {false, true}) {
+    bool isStopped = false;
+    const TTransfer breaking{.Replace = true,
+                             .Progress = [&](int64_t done, int64_t) { isStopped = done > 16 << 20; },
+                             .Cancelled = [&] { return isStopped; },
+                             .GoesOn = true};
+    std::filesystem::remove("copy");
+    EXPECT_EQ(ErrorOf([&] { Copy("big", "copy", breaking); }), SystemMessage(ECANCELED));
+    EXPECT_EQ(Names("*", Everything), "big ");
+    if (isChanged) {
+      const TDateTime time = LastWriteTime("big");
+      WriteAll("big", std::string(20 << 20, 'y') + "END");
+      SetLastWriteTime("big", time);
+    }
+    int64_t first = 0;
+    const auto note = [&](int64_t done, int64_t) { first = first ? first : done; };
+    Copy("big", "copy", {.Replace = true, .Progress = note, .GoesOn = true});
+    EXPECT_EQ(first > 8 << 20, !isChanged) << first;
+    EXPECT_TRUE(ReadAll("copy") == ReadAll("big"));
+    EXPECT_EQ(Names("*", AllToDelete), "big copy ");
+  }
+}
+
 TEST_F(TFileOpsTest, HolesOfAFileStayHoles) {
   constexpr off_t kSize = 5ll << 30, kMiddle = 3ll << 30;
   auto write = [](const char* file, const char* text, off_t at) {

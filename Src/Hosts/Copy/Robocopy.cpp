@@ -58,7 +58,8 @@ FileOps::TOpenFolder Open(const std::string& folder, const std::optional<std::st
 
 // Whether another try may go better.
 bool MayPass(int error) {
-  constexpr int kPassing[] = {EBUSY, ETXTBSY, EAGAIN, EIO, ESTALE, ETIMEDOUT, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH};
+  constexpr int kPassing[] = {EBUSY,     ETXTBSY,      EAGAIN,   EIO,         ESTALE,       ETIMEDOUT,
+                              EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ECONNABORTED, ECONNRESET};
   return std::find(std::begin(kPassing), std::end(kPassing), error) != std::end(kPassing);
 }
 
@@ -131,11 +132,11 @@ void TRobocopy::SetCopyFlags() {
   FCopier.KeepOwner = flags.find('O') != flags.npos;
   FCopier.Move = Has("/MOV") || Has("/MOVE");
   FCopier.ClearsArchive = Has("/M");
-  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true, .ReplaceLinks = KeepsToTarget()};
+  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true, .ReplaceLinks = KeepsToTarget(), .GoesOn = Has("/Z")};
   const int64_t pause = TryStrToInt(FSwitches.Value("/IPG:")).value_or(0);
   if (pause <= 0) return;
   FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t size) mutable {
-    Pause(pause * (done - last) / 65536);
+    Pause(pause * std::min<int64_t>(done - last, 16 << 20) / 65536);  // one that goes on begins further behind
     last = done < size ? done : 0;
   };
 }

@@ -70,7 +70,7 @@ TXcopy::TXcopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
   FCopier.Verify = Has("/V");
   FCopier.KeepOwner = Has("/O") || Has("/X");
   FCopier.ClearsArchive = Has("/M");
-  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = Has("/R")};
+  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = Has("/R"), .GoesOn = Has("/Z")};
 }
 
 int TXcopy::Run() {

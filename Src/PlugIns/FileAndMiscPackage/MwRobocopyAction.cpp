@@ -367,7 +367,8 @@ const TClass& TMwRobocopyCopyAction::Class() {
       .Published<&T::TurnOffAttribInCopiedFiles>("TurnOffAttribInCopiedFiles").Help("Attributes that the copies lose")
       .Published<&T::FATFileNames>("FATFileNames").Help("Has no effect here: the names stay").NoEffect()
       .Published<&T::FATFileTimes>("FATFileTimes").Help("Whether a difference of two seconds counts as none")
-      .Published<&T::RestartableMode>("RestartableMode").Help("Has no effect here: a copy that broke off begins anew").NoEffect();
+      .Published<&T::RestartableMode>("RestartableMode").Help("Whether the copy of a great file that broke off goes on where it was, also in the next run, while the source has the same size and date. "
+                "The others take a little longer for it");
   return info;
 }
 

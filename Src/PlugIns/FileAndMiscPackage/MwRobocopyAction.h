@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Platform/Guid.h"
 #include "PlugIns/FileAndMiscPackage/CopyProgram.h"
 
 namespace Brantex {
@@ -118,15 +119,16 @@ class TMwRobocopyMirrorAction : public TMwRobocopyMainAction {
   std::vector<std::string> GetDoubts() const override;
   bool GetIncludeSubDirs() const { return IncludeSubDirs; }
   void SetIncludeSubDirs(bool value) { IncludeSubDirs = value, FNamesSubDirs = true; }
-  bool NamesSubDirs() const { return FNamesSubDirs || HasStoredID(); }
+  bool NamesSubDirs() const { return FNamesSubDirs || !IsByHand(); }
 
  protected:
   std::string GetVerb() override { return "Mirror"; }
   bool GetCommandLine(TCommandLine& builder) override;
 
  private:
+  bool IsByHand() const { return IsMadeGUIDString(GetObjectID()); }
   // Who writes by hand that folders aren't included doesn't expect them to be deleted. An editor writes it into each project.
-  bool SparesFolders() const { return FNamesSubDirs && !IncludeSubDirs && !HasStoredID(); }
+  bool SparesFolders() const { return FNamesSubDirs && !IncludeSubDirs && IsByHand(); }
   bool FNamesSubDirs = false;
 };
 

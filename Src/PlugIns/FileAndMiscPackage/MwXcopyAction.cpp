@@ -164,7 +164,9 @@ end)")
       .Published<&T::OnlyFilesThatAlreadyExist>("OnlyFilesThatAlreadyExist")
           .Help("Whether only files are copied that the target has already")
       .Published<&T::CopyUsingShortNames>("CopyUsingShortNames").Help("Has no effect here: the names stay").NoEffect()
-      .Published<&T::CopyNetworkedFiles>("CopyNetworkedFiles").Help("Has no effect here: a copy that broke off begins anew").NoEffect()
+      .Published<&T::CopyNetworkedFiles>("CopyNetworkedFiles")
+          .Help("Whether the copy of a great file that broke off goes on where it was, also in the next run, while the source has the same size and date. "
+                "The others take a little longer for it")
       .Published<&T::CopyNewerFiles>("CopyNewerFiles").Help("Whether only files are copied that are newer than those of the target")
       .Published<&T::CopyFilesChangedAfter>("CopyFilesChnagedAfter")
           .Help("Whether only files are copied that were changed after a date")  // so it stands in projects

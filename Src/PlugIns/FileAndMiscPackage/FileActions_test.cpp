@@ -56,7 +56,8 @@ TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
   EXPECT_EQ(Log("tsetfileattributesaction filesetname=None usefileset=true readonly=asSet"), "! FileSet \"None\" not found.\nfailed");
   EXPECT_THAT(
       Log("tsetfileattributesaction filespec=dir/a.txt archive=asClear"),
-      HasSubstr("\n? Only disks with FAT or NTFS have the attributes hidden, system and archive. They stay as they are: dir/a.txt\n"));
+      HasSubstr(
+          "\n? Only disks with FAT or NTFS and Windows shares have the attributes hidden, system and archive. They stay as they are: dir/a.txt\n"));
 }
 
 // ---- If File/Folder Exists -------------------------------------------------------------------------------------------------------------

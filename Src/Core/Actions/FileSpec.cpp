@@ -1,11 +1,14 @@
 #include "Core/Actions/FileSpec.h"
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Process/FromWindows.h"
 #include "Core/Project/Writer.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"
 #include "Core/Utils/TextParts.h"
+#include "Platform/Place.h"
 
 namespace Brantex {
 
@@ -120,6 +123,11 @@ bool MirrorsWhatIsMeant(TMwAction& action, const std::string& lostInSource, cons
 
 void WarnOfLetters(TMwAction& action, const std::string& path) {
   if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
+}
+
+void WarnOfMissing(TMwAction& action, const std::string& folder) {
+  if (!FromWindows::WhyNoPlace(folder).empty()) throw EIteratorException(MissingPlace(folder));
+  action.LogWarning("There is no such directory : " + folder);
 }
 
 void WarnOfSource(TMwAction& action, const TFileSpec& spec) {

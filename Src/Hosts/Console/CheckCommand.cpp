@@ -2,7 +2,9 @@
 #include <cstdio>
 
 #include "Core/Actions/Custom/ObjectBasedActions.h"
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Application.h"
+#include "Core/Process/FromWindows.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
@@ -42,7 +44,16 @@ int CheckProject(const TArguments& arguments) {
   if ((Text::EndsWith(file, ".pkg") || Text::EndsWith(file, ".pkgx")) && TPathUtils::FileExists(file)) return CheckPackage(file);
   TReadingProblems problems(true);
   PApplicationInstance instance = NewApplicationInstance(false);
-  OpenProject(*instance, std::filesystem::absolute(file).lexically_normal().string(), TProjectLogMode::DontLoad, problems);
+  const std::string path = std::filesystem::absolute(file).lexically_normal().string();
+  try {
+    OpenProject(*instance, path, TProjectLogMode::DontLoad, problems);
+  } catch (const EExit&) {
+    const auto isForWindows = [](const std::string& type) { return !FromWindows::HowHere(FromWindows::TKind::Action, type).empty(); };
+    if (problems.MissingTypes.empty() || !std::ranges::all_of(problems.MissingTypes, isForWindows)) throw;
+    problems.Items.clear();  // the rest of the project needs none of them, and has more to tell
+    instance = NewApplicationInstance(false);
+    instance->LoadProject(path, TProjectLogMode::DontLoad);
+  }
   try {
     instance->ResetVariables();
   } catch (const std::exception& e) {  // a default that the variable's type refuses, or defaults that refer to each other
@@ -65,6 +76,7 @@ int CheckProject(const TArguments& arguments) {
   if (text.find(" names no variable") != text.npos)
     std::printf("A project declares its variables: variable, begin, name = NAME, end, each in a line of its own.\n");
   if (text.find(" has no property ") != text.npos) std::printf("\"corvane actions\" with the name of a type shows its properties.\n");
+  if (!problems.MissingTypes.empty()) return std::printf("%s\n", HowToReplace(problems.MissingTypes).c_str()), rcRequiredPackageNotLoaded;
   return isWrong ? rcValidationError : rcOK;
 }
 

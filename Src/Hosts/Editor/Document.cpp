@@ -130,9 +130,7 @@ std::unique_ptr<TDocument> TDocument::Open(const std::string& fileName) {
   } catch (const EMwProjectLoadException& e) {  // says what the runner says
     if (!problems.HasErrors()) throw;
     const bool lacksPackage = dynamic_cast<const EMwMissingPackage*>(&e);
-    throw Exception(
-        problems.ToText(name, true) +
-        (lacksPackage ? "\n\nPackages of actions (.pkg) are looked for in " + Text::Join(GetActionPackageFolders(), " and ") : ""));
+    throw Exception(problems.ToText(name, true) + (lacksPackage ? "\n\n" + HowToReplace(problems.MissingTypes) : ""));
   }
   document->FUnreadable = std::move(reading.Lost);
   for (const auto& problem : problems.Items) {

@@ -21,8 +21,8 @@ std::string CallOf(const std::string& file);
 // Exception for a script that doesn't say what runs it.
 std::string NamingScript(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
 
-// Why the command can't do here what it says, since it was written for Windows; empty when it can. `folder`: in which it starts.
-std::string FaultOf(const TShellText& command, const std::string& folder);
+// Why the command can't do here what it says; none when it can. `folder`: in which it starts.
+std::vector<std::string> FaultsOf(const TShellText& command, const std::string& folder);
 
 bool TakesAway(const TShellText& command);  // it deletes files, by a program such as rm or an option such as --delete; mv keeps them
 

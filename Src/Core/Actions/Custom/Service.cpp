@@ -5,6 +5,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Options/Custom.h"
 #include "Core/Packages/List.h"
+#include "Core/Process/FromWindows.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/ProductFiles.h"
@@ -65,6 +66,14 @@ std::vector<std::string> GetActionPackageFolders() {
   for (const std::string& folder : {GetAdministratorsFolder(), TPathUtils::GetParentDir(GetProductIniFileName())})
     if (!folder.empty()) folders.push_back(folder + "ActionPackages/");
   return folders;
+}
+
+std::string HowToReplace(const std::vector<std::string>& missingTypes) {
+  std::set<std::string> lines;
+  for (const std::string& type : missingTypes) lines.insert(FromWindows::HowHere(FromWindows::TKind::Action, type));
+  if (lines.empty() || lines.erase(""))
+    lines.insert("Packages of actions (.pkg) are looked for in " + Text::Join(GetActionPackageFolders(), " and "));
+  return Text::Join({lines.begin(), lines.end()}, "\n");
 }
 
 TMwCustomActionServices& CustomActionServices() {

@@ -53,6 +53,8 @@ class TMwCustomActionServices {
 };
 
 std::vector<std::string> GetActionPackageFolders();  // where people put packages
+std::string HowToReplace(
+    const std::vector<std::string>& missingTypes);   // lines that say it of actions, or where a package of them would be found
 TMwCustomActionServices& CustomActionServices();     // the process's one
 
 void RegisterCustomActionClasses();  // the classes that do the work, also for project files

@@ -1,5 +1,6 @@
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
+#include "Core/Process/FromWindows.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
 #include "Core/Serialization/Problems.h"
@@ -78,7 +79,10 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
     return false;
   }
   if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
-    const std::string place = MissingPlace(FExpandedBaseDirectory), hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
+    const std::string place = MissingPlace(FExpandedBaseDirectory);
+    if (!FromWindows::WhyNoPlace(FExpandedBaseDirectory).empty())
+      return action->LogError(place), false;  // it would be empty, night for night
+    const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
     action->LogWarning(!place.empty() ? place : hint.empty() ? "There is no such directory" : hint);
   }
   for (const auto& filter : FFilterList->Items()) {

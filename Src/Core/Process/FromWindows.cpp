@@ -1,0 +1,407 @@
+#include "Core/Process/FromWindows.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <unordered_set>
+
+#include "Core/Process/CommandText.h"
+#include "Core/Utils/Masks.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
+#include "Platform/Place.h"
+#include "Platform/Text.h"
+
+namespace Brantex::FromWindows {
+namespace {
+
+using enum TKind;
+using TToken = TShellText::TToken;
+
+// Each word of what is written is a mask. "/?" is a switch, and no file. A single word counts only where there is no program of that name.
+struct TRow {
+  TKind Kind;
+  const char *Written, *Here;
+};
+// clang-format off
+constexpr TRow kRows[] = {
+    // Files and folders
+    {Command, "attrib", "chmod"},
+    {Command, "cacls", "chmod and chown"},
+    {Command, "copy", "cp FROM TO"},
+    {Command, "del", "rm"},
+    {Command, "dir /?", "ls"},
+    {Command, "erase", "rm"},
+    {Command, "fc", "diff"},
+    {Command, "find /?", "grep"},
+    {Command, "findstr", "grep"},
+    {Command, "forfiles", "find FOLDER -name '*.log' -mtime +30 -delete"},
+    {Command, "icacls", "chmod and chown"},
+    {Command, "md", "mkdir -p"},
+    {Command, "mklink", "ln -s TARGET NAME"},
+    {Command, "more /?", "cat"},
+    {Command, "move", "mv"},
+    {Command, "rd", "rm -r"},
+    {Command, "ren", "mv"},
+    {Command, "rename", "mv"},
+    {Command, "rmdir /?", "rm -r"},
+    {Command, "robocopy", "rsync -a --delete FROM/ TO, or the action Robocopy Mirror"},
+    {Command, "sort /?", "sort"},
+    {Command, "subst", "ln -s FOLDER NAME"},
+    {Command, "takeown", "chown"},
+    {Command, "tree /?", "find FOLDER"},
+    {Command, "type *.csv", "cat"},
+    {Command, "type *.log", "cat"},
+    {Command, "type *.sql", "cat"},
+    {Command, "type *.txt", "cat"},
+    {Command, "type nul", ": (it makes an empty file, too: \": > FILE\")"},
+    {Command, "xcopy", "cp -r FROM TO, or the action XCopy"},
+    // What batch files do
+    {Idle, "@echo", ""},
+    {Command, "@?*", "the command behind the \"@\""},
+    {Command, "*==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
+    {Command, "?:", "cd FOLDER"},
+    {Command, "call ?*.bat", "a shell script in place of the batch file"},
+    {Command, "call ?*.cmd", "a shell script in place of the batch file"},
+    {Command, "call", "the command itself, without \"call\""},
+    {Command, "cd /d", "cd FOLDER"},
+    {Command, "chdir /d", "cd FOLDER"},
+    {Command, "cmd", "the command behind it"},
+    {Command, "cmd.exe", "the command behind it"},
+    {Command, "%comspec%", "the command behind it"},
+    {Command, "errorlevel [0-9]*", "if [ $? -ge 1 ]; then ...; fi"},
+    {Command, "exist *", "if [ -e FILE ]; then ...; fi"},
+    {Command, "exit /b", "exit"},
+    {Command, "for %*", "for f in *.txt; do ...; done"},
+    {Command, "for /?", "for f in *.txt; do ...; done"},
+    {Command, "goto", "if ...; then ...; fi"},
+    {Command, "not exist", "if [ ! -e FILE ]; then ...; fi"},
+    {Command, "not errorlevel", "if [ $? = 0 ]; then ...; fi"},
+    {Command, "set *=*", "export NAME=value"},
+    {Command, "set /?", "NAME=$$((1 + 2))"},
+    {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
+    {Command, "ping -n [0-9]", "sleep 5"},
+    {Command, "ping -n [0-9][0-9]", "sleep 5"},
+    {Command, "timeout /?", "sleep 5"},
+    {Command, "where", "command -v"},
+    // The machine and its programs
+    {Command, "?*.bat", "a shell script"},
+    {Command, "?*.cmd", "a shell script"},
+    {Command, "?*.exe", "the program's name alone, once it is installed"},
+    {Command, "appcmd", "the tools of your web server"},
+    {Command, "cscript", "the action Run Script"},
+    {Command, "date /?", "date +%%Y-%%m-%%d"},
+    {Command, "devenv", "dotnet build"},
+    {Command, "eventcreate", "logger"},
+    {Command, "ftp -s:*", "the actions for FTP"},
+    {Command, "iisreset", "systemctl restart NAME"},
+    {Command, "msbuild", "dotnet build"},
+    {Command, "net start", "systemctl start NAME"},
+    {Command, "net stop", "systemctl stop NAME"},
+    {Command, "net use", "mount -t cifs //SERVER/SHARE FOLDER"},
+    {Command, "powershell", "pwsh, or the action Run Script"},
+    {Command, "reg", "the actions for the registry, which is one of Corvane's own"},
+    {Command, "runas", "sudo -u USER"},
+    {Command, "sc", "systemctl"},
+    {Command, "schtasks", "crontab -e"},
+    {Command, "shutdown /?", "shutdown -h now"},
+    {Command, "taskkill", "pkill NAME"},
+    {Command, "tasklist", "ps -e"},
+    {Command, "time /?", "date +%%H:%%M"},
+    {Command, "vssadmin", "rsync or tar"},
+    {Command, "wbadmin", "rsync or tar"},
+    {Command, "wmic", "df for disks, ps for programs"},
+    {Command, "wscript", "the action Run Script"},
+    // What the rest of a command does its work without
+    {Idle, "::*", "#"},
+    {Idle, ":[a-z]*", ""},
+    {Idle, "> nul", "/dev/null"},
+    {Idle, ">> nul", "/dev/null"},
+    {Idle, "chcp", ""},
+    {Idle, "cls", ""},
+    {Idle, "color", ""},
+    {Idle, "echo.", "echo"},
+    {Idle, "endlocal", ""},
+    {Idle, "pause", ""},
+    {Idle, "rem", "#"},
+    {Idle, "setlocal", ""},
+    {Idle, "title", ""},
+
+    {Variable, "~*", "%PROJECTDIR%"},
+    {Variable, "allusersprofile", "/var/lib"},
+    {Variable, "appdata", "%HOME%/.config"},
+    {Variable, "cd", "$PWD in a command, else %PROJECTDIR%"},
+    {Variable, "computername", "$$(hostname) in a command"},
+    {Variable, "comspec", "%DOSCMD%"},
+    {Variable, "date", "$$(date +%%Y-%%m-%%d) in a command, else a variable that Get DateTime fills"},
+    {Variable, "errorlevel", "$? in a command"},
+    {Variable, "homedrive", "%HOME%"},
+    {Variable, "homepath", "%HOME%"},
+    {Variable, "localappdata", "%HOME%/.local/share"},
+    {Variable, "number_of_processors", "$$(nproc) in a command"},
+    {Variable, "processor_architecture", "$$(uname -m) in a command"},
+    {Variable, "programdata", "/var/lib"},
+    {Variable, "programfiles*", "a program's name alone, which PATH finds"},
+    {Variable, "public", "/srv"},
+    {Variable, "random", "a variable that Generate Random Number fills"},
+    {Variable, "systemdrive", "/"},
+    {Variable, "systemroot", "a program's name alone, which PATH finds"},
+    {Variable, "temp", "/tmp"},
+    {Variable, "time", "$$(date +%%H:%%M) in a command, else a variable that Get DateTime fills"},
+    {Variable, "tmp", "/tmp"},
+    {Variable, "userdomain", "$$(hostname) in a command"},
+    {Variable, "username", "$$(id -un) in a command"},
+    {Variable, "userprofile", "%HOME%"},
+    {Variable, "windir", "a program's name alone, which PATH finds"},
+
+    {Object, "access.*", "a program such as mdbtools in Run DOS Command"},
+    {Object, "adodb.*", "a program such as mysql, psql or sqlcmd in Run DOS Command"},
+    {Object, "cdo.*", "the action Send Email"},
+    {Object, "excel.*", "\"libreoffice --headless\" in Run DOS Command, or a CSV file"},
+    {Object, "microsoft.xmldom", "a script in Python or PowerShell"},
+    {Object, "microsoft.xmlhttp", "the action HTTP Get File"},
+    {Object, "msxml*http*", "the action HTTP Get File"},
+    {Object, "msxml*", "a script in Python or PowerShell"},
+    {Object, "outlook.*", "the action Send Email"},
+    {Object, "schedule.service", "\"crontab -e\" in a terminal"},
+    {Object, "shell.application", "WScript.Shell, or zip in Run DOS Command"},
+    {Object, "winhttp.*", "the action HTTP Get File"},
+    {Object, "word.*", "\"libreoffice --headless\" in Run DOS Command"},
+    {Object, "wscript.network", "WScript.Shell with ExpandEnvironmentStrings(\"%USERNAME%\")"},
+
+    {Action, "action.assemblyinfo.*", "Text Find / Replace"},
+    {Action, "action.msbuild.*", "\"dotnet build\" in Run DOS Command"},
+    {Action, "action.nant.*", "\"dotnet build\" in Run DOS Command"},
+    {Action, "action.nunit.*", "\"dotnet test\" in Run DOS Command"},
+    {Action, "tmw*compileraction", "\"dotnet build\" in Run DOS Command"},
+};
+// clang-format on
+
+struct TEntry {
+  const TRow* Row;
+  std::vector<TMask> Words;
+  bool Matches(const std::vector<std::string>& words) const {
+    if (words.size() < Words.size()) return false;
+    for (size_t i = 0; i < Words.size(); ++i) {
+      if (!Words[i].Matches(words[i])) return false;
+      const bool isFile = i > 0 && words[i].size() == 2 && words[i][0] == '/' && access(words[i].c_str(), F_OK) == 0;
+      if (isFile) return false;
+    }
+    return true;
+  }
+};
+
+const TEntry* Find(const std::vector<std::string>& words, std::initializer_list<TKind> kinds) {
+  static const std::vector<TEntry> entries = [] {
+    std::vector<TEntry> made;
+    for (const TRow& row : kRows) {
+      made.push_back({&row, {}});
+      for (const std::string& word : Text::Split(row.Written, ' ')) made.back().Words.emplace_back(word);
+    }
+    return made;
+  }();
+  for (const TEntry& entry : entries) {
+    if (std::ranges::count(kinds, entry.Row->Kind) && entry.Matches(words)) return &entry;
+  }
+  return nullptr;
+}
+
+// "set", "rmdir /s", "net use": what the masks of single words have found isn't meant.
+std::string Sentence(const std::vector<std::string>& words, const TRow& row) {
+  std::string written = words[0];
+  const std::vector<std::string> masks = Text::Split(row.Written, ' ');
+  for (size_t i = 1; i < masks.size() && masks[i].find('*') == std::string::npos; ++i) written += " " + words[i];
+  return "\"" + written + "\" is for Windows. " + (*row.Here ? "Here it is: " + std::string(row.Here) : "Leave it out");
+}
+
+std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
+
+bool IsProgramHere(const std::string& name, const std::string& folder) {
+  std::string path;
+  return TPathUtils::SearchPath({}, name, path) || TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, folder));
+}
+
+const TEntry* FindCommand(const std::vector<std::string>& words, const std::string& folder) {
+  const TEntry* entry = Find(words, {Command, Idle});
+  return entry && (entry->Words.size() > 1 || !IsProgramHere(words[0], folder)) ? entry : nullptr;
+}
+
+// ---- Commands --------------------------------------------------------------------------------------------------------------------------
+
+std::vector<std::string> WordsFrom(const TShellText& command, size_t at) {
+  std::vector<std::string> words;
+  for (; at < command.Tokens().size() && words.size() < 3; ++at) {
+    const TToken& token = command.Tokens()[at];
+    if (token.Kind != TToken::Word && !words.empty()) break;
+    words.push_back(Plain(command.TextOf(token)));
+  }
+  return words;
+}
+
+bool IsSign(const TShellText& command, size_t at, std::string_view sign) {
+  return at < command.Tokens().size() && command.Tokens()[at].Kind == TToken::Sign && command.TextOf(command.Tokens()[at]) == sign;
+}
+
+// start() { ... }, or a file of functions that is read before
+bool MayBeFunction(const TShellText& command, size_t at) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  const std::string_view name = command.TextOf(tokens[at]);
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const std::string_view word = command.TextOf(tokens[i]), next = i + 1 < tokens.size() ? command.TextOf(tokens[i + 1]) : "";
+    if ((word == name && next == "(" && IsSign(command, i + 2, ")")) || (word == "function" && next == name)) return true;
+    if (i < at && tokens[i].IsFirst && (word == "." || word == "source" || word == "eval" || word == "alias")) return true;
+  }
+  return false;
+}
+
+// xcopy a b || cp -r a b: the command knows both systems.
+bool HasOtherWay(const TShellText& command, std::string_view here) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  for (size_t i = 1; i < tokens.size(); ++i) {
+    const std::string_view before = command.TextOf(tokens[i - 1]);
+    const bool isBranch = before == "||" || before == "else" || before == "then" || before == ")";
+    if (isBranch && tokens[i].IsFirst && command.TextOf(tokens[i]) == here.substr(0, here.find(' '))) return true;
+  }
+  return false;
+}
+
+// mysqldump shop > shop.sql & 7z a shop.7z shop.sql
+std::string FileReadTooEarly(const TShellText& command, size_t at) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !IsSign(command, at - 2, ">")) return {};
+  const std::string_view file = command.TextOf(tokens[at - 1]);
+  for (size_t i = at + 1; i < tokens.size() && tokens[i].Kind == TToken::Word; ++i) {
+    if (command.TextOf(tokens[i]) == "tail") return {};
+    if (command.TextOf(tokens[i]) == file) return std::string(file);
+  }
+  return {};
+}
+
+// Outside of quotes it begins with D:\x; two "\" are one that the project wants.
+bool IsBareDrive(std::string_view word) {
+  if (word.size() < 3 || !std::isalpha(uint8_t(word[0])) || word[1] != ':' || word[2] != '\\' || IsControlSign(word, 2) ||
+      word.find(':', 2) != word.npos)
+    return false;
+  return word.size() == 3 || std::isalnum(uint8_t(word[3])) || std::string_view("_. ").find(word[3]) != std::string_view::npos;
+}
+
+// To a program here a drive or a share is the beginning of a name, and it would write a file of that name into the present folder.
+std::string PlaceWritten(std::string_view program, const std::string& word) {
+  static const std::unordered_set<std::string> writers{"7z",  "7za",   "7zr",   "cp",        "curl",    "gpg", "install",
+                                                       "ln",  "mkdir", "mv",    "mysqldump", "pg_dump", "rar", "rsync",
+                                                       "tar", "tee",   "touch", "wget",      "zip"};
+  static const TRegularExpression place(R"((?:^|=|^-\w+)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
+  if (!writers.contains(std::filesystem::path(program).filename().string())) return {};
+  return place.Match(word).GroupValue(1);
+}
+
+std::string NoPlace(const std::string& path) {
+  const std::string why = WhyNoPlace(path);
+  return path + (why.empty() ? " is " + Text::Replace(path, "\\", "/") + " here" : " " + why + ": name a folder");
+}
+
+}  // namespace
+
+std::string HowHere(TKind kind, std::string_view written) {
+  const TEntry* entry = Find({std::string(written.substr(0, written.find(':')))}, {kind});  // date:~-4
+  return entry ? Sentence({std::string(written)}, *entry->Row) : "";
+}
+
+std::string WhyNoPlace(std::string_view path) {
+  const bool hasDrive = path.size() > 2 && std::isalpha(uint8_t(path[0])) && path[1] == ':' && (path[2] == '\\' || path[2] == '/');
+  if (hasDrive) return "names a drive, of which there is none here";
+  const bool isShare = path.starts_with("\\\\") || path.starts_with("//");
+  return isShare && !MissingPlace(Text::Replace(path, "\\", "/")).empty() ? "names a share, which isn't mounted here" : "";
+}
+
+std::vector<TFinding> FindIn(const TShellText& command, const std::string& folder) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  std::vector<TFinding> found;
+  const auto add = [&](const std::string& text, bool isFault, size_t at) {
+    if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == text; })) found.push_back({text, isFault, at});
+  };
+  static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(\w{4,})%))", {});  // not as in git log --format=%cd%n
+  static const std::unordered_set<std::string> fillers{"awk", "grep", "perl", "sed"};
+  std::string program;
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const std::string word(command.TextOf(tokens[i]));
+    const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && word.ends_with('>');
+    if (tokens[i].IsFirst) program = Plain(word);
+    if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
+      add(file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start);
+    if (isTarget || (tokens[i].IsFirst && !TShellText::IsAssignment(word))) {
+      const std::vector<std::string> words = WordsFrom(command, i);
+      const TEntry* entry = FindCommand(words, folder);
+      if (entry && !MayBeFunction(command, i) && !HasOtherWay(command, entry->Row->Here))
+        add(Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start);
+    }
+    if (!isWord) continue;
+    const bool isFile = i > 0 && tokens[i - 1].Kind == TToken::Sign && command.TextOf(tokens[i - 1]).ends_with('>');
+    if (const TMatch match = variable.Match(word); match.Success() && !fillers.contains(program)) {  // sed "s/%DATE%/.../" fills a form
+      if (const TEntry* entry = Find({match.GroupValue(1)}, {Variable}))
+        add(Sentence({match.Value()}, *entry->Row), match.Value().find('~') != std::string::npos, tokens[i].Start);
+    }
+    const std::string place = IsBareDrive(word) ? word : PlaceWritten(isFile ? "tee" : program, Plain(word));
+    if (!place.empty()) add(NoPlace(place), true, tokens[i].Start);
+  }
+  return found;
+}
+
+std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const std::string& folder) {
+  std::vector<TFinding> found;
+  std::vector<std::string> words{program};
+  words.insert(words.end(), parameters.begin(), parameters.end());
+  if (const TEntry* entry = FindCommand(words, folder)) found.push_back({Sentence(words, *entry->Row)});
+  for (const std::string& parameter : parameters) {
+    if (const std::string place = PlaceWritten(program, parameter); !place.empty()) found.push_back({NoPlace(place), true});
+  }
+  return found;
+}
+
+bool HasTakenPlaceOfRobocopy(const TShellText& command) {
+  return std::ranges::any_of(command.Tokens(), [&](const TToken& token) {
+    const std::string_view program = command.TextOf(token);
+    return token.IsFirst && (program == "cp" || program == "mv" || program == "rsync" || program == "rclone");
+  });
+}
+
+// ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
+
+std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate) {
+  const bool hasEscapes = Text::Same(language, "JavaScript") || Text::Same(language, "Python");  // "n:\t"
+  static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {RegExOption::IgnoreCase});
+  static const TRegularExpression object(R"re((?:CreateObject|ActiveXObject|-ComObject)\s*\(?\s*["']([\w.]+)["'])re",
+                                         {RegExOption::IgnoreCase});
+  static const TRegularExpression program(R"re(\.(?:Run|Exec)\s*\(?\s*"((?:[^"\r\n]|"")+)")re", {RegExOption::IgnoreCase});
+  static const TRegularExpression plainDrive(R"re("((?:[A-Za-z]:\\|\\\\\w[\w.-]*\\)[^"\r\n]*)")re", {});
+  static const TRegularExpression escapedDrive(R"re(["'`]([A-Za-z]:\\\\[^"'`\r\n]*)["'`])re", {});
+  static const TRegularExpression separator(R"re(\b(InStrRev|Split|lastIndexOf|split|rsplit|rfind)\s*\([^()\r\n]*["']\\{1,2}["'])re", {});
+  std::vector<TFinding> found;
+  const auto look = [&](const TRegularExpression& what, const std::function<std::string(const TMatch&)>& say) {
+    for (const TMatch& match : what.Matches(script)) {
+      const size_t line = script.rfind('\n', match.ByteStart()) + 1;
+      if (comment.IsMatch(script.substr(line, match.ByteStart() - line))) continue;
+      if (const std::string text = say(match); !text.empty()) found.push_back({text, false, match.ByteStart()});
+    }
+  };
+  look(hasEscapes ? escapedDrive : plainDrive, [](const TMatch& match) {
+    const std::string path = match.GroupValue(1), why = WhyNoPlace(path);
+    return why.empty() ? why : path + " " + why;
+  });
+  look(object, [&](const TMatch& match) {
+    const std::string name = match.GroupValue(1), how = HowHere(Object, name);
+    return canCreate(name) ? std::string() : how.empty() ? name + " can't be created here" : how;
+  });
+  look(program, [&](const TMatch& match) {
+    const auto faults = FindIn(TShellText(Text::Replace(match.GroupValue(1), "\"\"", "\"")), {});
+    return faults.empty() ? std::string() : faults[0].Text;
+  });
+  if (script.find("\"/\"") == script.npos && script.find("'/'") == script.npos)
+    look(separator,
+         [](const TMatch& match) { return match.GroupValue(1) + " looks for \"\\\", and the paths that a run gives have \"/\""; });
+  std::ranges::stable_sort(found, {}, &TFinding::At);
+  return found;
+}
+
+}  // namespace Brantex::FromWindows

@@ -1,0 +1,39 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Core/Process/ShellText.h"
+
+// What people have written on Windows, and what this machine has for it. Commands, scripts, paths, variables and types of actions are all looked up here.
+namespace Brantex::FromWindows {
+
+enum class TKind {
+  Command,   // the first words of a command that can't do here what it says
+  Idle,      // the same, where all the rest does its work without it
+  Variable,  // %NAME%
+  Object,    // that scripts create
+  Action     // the stored type of an action
+};
+std::string HowHere(TKind kind, std::string_view written);  // a sentence that says what to write; empty for what isn't in the table
+
+// "names a drive, of which there is none here"; empty for a path that may lead to something.
+std::string WhyNoPlace(std::string_view path);
+
+struct TFinding {
+  std::string Text;
+  bool IsFault =
+      false;      // nothing may begin: the command can't do what it says, or would do it to a file called D:\Backup beside the project
+  size_t At = 0;  // in the text
+};
+std::vector<TFinding> FindIn(const TShellText& command, const std::string& folder);  // in which it starts
+// Of a program that no shell starts. One that isn't there fails by itself.
+std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const std::string& folder);
+using TCanCreate = std::function<bool(const std::string& object)>;
+std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate);
+
+// Return codes below 8 are Robocopy's successes, and a project may say so. What copies in its place fails with 1.
+bool HasTakenPlaceOfRobocopy(const TShellText& command);
+
+}  // namespace Brantex::FromWindows

@@ -1,0 +1,62 @@
+#include "Core/Process/FromWindows.h"
+
+#include "TestSupport.h"
+
+namespace Brantex {
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+// What is wrong with it, each in a line: "! " before what keeps the command from beginning.
+std::string Found(const std::vector<FromWindows::TFinding>& findings) {
+  std::string text;
+  for (const auto& [what, isFault, at] : findings) text += (isFault ? "! " : "? ") + what + "\n";
+  return text;
+}
+
+TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"echo a\ncopy a b\necho done", "! \"copy\" is for Windows. Here it is: cp FROM TO"},
+      {"RMDIR /s /q old", "! \"RMDIR /s\" is for Windows. Here it is: rm -r"},
+      {"if exist a.txt del a.txt", "! \"exist\""},
+      {"if \"$A\"==\"1\" (", "==1\" is for Windows. Here it is: if ["},
+      {"call run.bat all", "a shell script in place of the batch file"},
+      {"set MODE=x && make", "! \"set\""},
+      {"findstr x y || echo none", "! \"findstr\""},
+      {"@echo off\nls", "? \"@echo\" is for Windows. Leave it out"},
+      {"ls 2>nul", "? \"> nul\""},
+      {"cp a \"b-%date:~-4%\"", "! \"%date:~-4%\""},
+      {"cat a > \"D:\\b\\a.sql\"", "! D:\\b\\a.sql names a drive"},
+      {"tar -czf \"\\\\nas\\b\\a.tgz\" a", "! \\\\nas\\b\\a.tgz names a share"},
+      {"mysqldump --result-file='D:\\a.sql' a", "! D:\\a.sql names a drive"},
+      {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},
+  };
+  for (const auto& [command, expected] : cases)
+    EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), HasSubstr(expected)) << command;
+}
+
+TEST(FromWindows, CommandsOfThisMachineGoOn) {
+  for (const char* command :
+       {"xcopy a b || cp -r a b", "start() { true; }; start", ". ./lib.sh; start", "case $1 in start) true;; esac", "set -e",
+        "find /tmp -delete", "X=a.exe; Y=$(test a == b)", "git log --format=%cd%n", "sed 's/%DATE%/x/' a", "grep 'C:\\Windows' a",
+        "echo \"D:\\x\"", "ssh win \"C:\\x.exe\"", "type a.txt.sh", "server > log & sleep 1; cat log", "server > log & tail -f log",
+        "a >/dev/null & b >/dev/null", "ping -n 10.0.0.1"})
+    EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;
+}
+
+TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
+  const auto found = [](const char* text, const char* language) {
+    return Found(FromWindows::FindIn(text, language, [](const std::string& object) { return object == "Known.Object"; }));
+  };
+  EXPECT_THAT(found("Set f = fso.OpenTextFile(\"C:\\Logs\\a.log\")", "VBScript"), HasSubstr("C:\\Logs\\a.log names a drive"));
+  EXPECT_THAT(found("x = \"n:\\t\"; y = 'D:\\\\in'", "JavaScript"), HasSubstr("? D:\\\\in names a drive"));
+  EXPECT_THAT(found("x = \"n:\\t\"; y = new ActiveXObject(\"Known.Object\")", "JavaScript"), IsEmpty());
+  EXPECT_THAT(found("Set c = CreateObject(\"ADODB.Connection\")", "VBScript"), HasSubstr("\"ADODB.Connection\" is for Windows"));
+  EXPECT_THAT(found("r = sh.Run(\"\"\"7z.exe\"\" a b\", 0, True)", "VBScript"), HasSubstr("\"7z.exe\" is for Windows"));
+  EXPECT_THAT(found("n = Mid(f, InStrRev(f, \"\\\") + 1)", "VBScript"), HasSubstr("InStrRev looks for \"\\\""));
+  EXPECT_THAT(found("n = Mid(f, InStrRev(f, \"\\\") + 1)\nm = InStrRev(f, \"/\")\n' CreateObject(\"A.B\")", "VBScript"), IsEmpty());
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Interfaces.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/TextStream.h"
@@ -116,6 +117,7 @@ TMatches Matching(const std::string& path, bool folders, TUse use) {
 
 // The same for what goes to a destination. Several entries go into a folder, never one after another onto one name.
 TMatches Matching(const std::string& path, bool folders, TUse use, const std::string& destination) {
+  if (!FromWindows::WhyNoPlace(destination).empty()) FailScript(PathNotFound, destination);  // as the script has written it
   TMatches found = Matching(path, folders, use);
   if (found.AreOfMask && !IsFolder(Absolute(destination))) FailScript(PathNotFound, destination);
   return found;

@@ -1,5 +1,6 @@
 #include "Core/Scripting/RuntimeObjects.h"
 
+#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Dictionary.h"
 #include "Core/Scripting/FileSystemObject.h"
 #include "Core/Scripting/ScriptRegExp.h"
@@ -32,7 +33,11 @@ std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_tok
   FailScript(CannotCreateObject, name);
 }
 
-void FailScript(int number, std::string_view about) { throw EScriptError(number, ScriptErrorText(number, about), "Script runtime error"); }
+void FailScript(int number, std::string_view about) {
+  EScriptError error(number, ScriptErrorText(number, about), "Script runtime error");
+  error.IsForWindows = number == CannotCreateObject || !FromWindows::WhyNoPlace(about).empty();
+  throw error;
+}
 
 void FailFile(int systemError, std::string_view path) {
   switch (systemError) {

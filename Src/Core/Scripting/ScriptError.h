@@ -79,6 +79,7 @@ struct EScriptError : Exception {
   std::string Unit;    // the source text in which it happened; empty while unknown
   int Line = 0;        // from 1; 0 while unknown
   int Column = 0;      // from 1
+  bool IsForWindows = false;  // what failed can't be had on this machine, however often it is tried
 
   std::string TextWithSource() const;
   std::string Place() const;  // "In Unit, Line: 2" and the column in a line of its own; empty while unknown

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "Core/Process/CommandText.h"
+#include "Core/Process/FromWindows.h"
 #include "Core/Process/Pipe.h"
 #include "Core/Process/ShellText.h"
 #include "Core/Scripting/RuntimeObjects.h"
@@ -66,16 +67,13 @@ std::string WithLetters(const TExpandedText& command, std::vector<std::string>* 
   return shell.Text();
 }
 
-// The command interpreter of Windows, for which many scripts were written.
-bool IsForWindows(std::string_view command) {
-  const std::string program = Text::Lower(command.substr(0, command.find(' ')));
-  std::string path;
-  return program == "%comspec%" || ((program == "cmd" || program == "cmd.exe") && !TPathUtils::SearchPath({}, program, path));
-}
-
 std::unique_ptr<TChild> Start(const std::string& command, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(command)) FailScript(InvalidCall);
-  if (IsForWindows(Text::Trim(command))) FailFile(ENOENT, command);
+  for (const auto& [text, isFault, at] : FromWindows::FindIn(TShellText(command), {})) {
+    EScriptError error(FileNotFound, text, "Script runtime error");
+    error.IsForWindows = true;
+    if (isFault) throw error;
+  }
   TStartInfo info;
   info.Environment = Environment::All();
   const TExpandedText text = TScriptTexts::FileNamesIn(command);

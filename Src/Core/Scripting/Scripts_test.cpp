@@ -34,6 +34,17 @@ struct TScriptsTest : Test::TProjectRunTest {
   }
 };
 
+// What follows may delete what was never packed.
+TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
+  for (const char* line : {"CreateObject(\"ADODB.Connection\").Open", "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
+                           "CreateObject(\"Scripting.FileSystemObject\").CreateTextFile \"D:\\b\\a\""}) {
+    const std::string script = std::string("On Error Resume Next\n") + line + "\nAction.Echo \"deletes\"";
+    EXPECT_THAT(Before("VBScript", script), testing::AllOf(testing::Not(testing::HasSubstr("deletes")), testing::EndsWith("failed")))
+        << line;
+    EXPECT_THAT(Before("VBScript", script + " & Err.Number"), testing::EndsWith("ok")) << line;
+  }
+}
+
 TEST_F(TScriptsTest, ReachTheirSurroundings) {
   struct {
     const char *language, *text, *log;

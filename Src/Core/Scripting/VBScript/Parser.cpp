@@ -570,6 +570,7 @@ TExpressionRef TParser::ParseBinary(int least) {
   for (const TOperatorInfo* info; (info = FindOperator(Current())) && info->Level >= least;) {
     if (++terms > 2000 && info->Operator != TOperator::Concat) Fail(OutOfMemory);
     ++FPos;
+    FRuntime.LooksAtErrors |= info->Operator == TOperator::Is;
     TExpressionRef right = ParseBinary(info->Level + 1);
     if (info->Operator == TOperator::Concat) left = std::make_unique<TConcat>(std::move(left), std::move(right));
     else left = std::make_unique<TBinary>(info->Operator, std::move(left), std::move(right));
@@ -608,6 +609,7 @@ TExpressionRef TParser::ParseFirst() {
   if (At("me")) return ++FPos, std::make_unique<TMe>();
   if (token.Kind != TToken::Name || IsReserved(token)) Fail(ExpectedExpression);
   ++FPos;
+  for (const char* name : {"Err", "IsEmpty", "IsObject", "TypeName", "VarType"}) FRuntime.LooksAtErrors |= Text::Same(token.Text, name);
   return NewName(token.Text, FIsExplicit);
 }
 

@@ -85,8 +85,10 @@ class TRuntime {
   std::shared_ptr<TErrObject> Err;
   // Raises the exception that is under way again, as an error at this place unless it has one.
   [[noreturn]] void Locate(const TFrame& frame, TPosition position);
-  // The same, but under On Error Resume Next the error goes into Err.
+  // The same, but under On Error Resume Next the error goes into Err. That passes over nothing that only Windows has, unless the script looks at errors: what
+  // follows would delete what was never packed.
   void Handle(TFrame& frame, TPosition position);
+  bool LooksAtErrors = false;  // its text has Err, or asks whether an object is there
 
   std::unordered_set<TInstance*> Instances;
   std::shared_ptr<TLeftBehind> LeftBehind = std::make_shared<TLeftBehind>();

@@ -11,7 +11,7 @@ class Paths {
   static [string[]] $Files = @()   # of which this is known
 
   static [object] Read([Ast] $tree) {
-    $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '^(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
+    $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
     $variable = '(\$(?!PS)(?:\{[\w:]+\}|[\w:]+|\(\$[\w:]+(?:\.\w+)*\)))'
     $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] }, $true)) {
       if ("$text" -match "^""?$variable([/\\].*?)""?$") {
@@ -59,6 +59,20 @@ class Paths {
     }
     if ($CVCommand -is [MoveItemCommand] -and $CVPath -ceq $CVCommand.Destination) { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath would stay where it is") }
   }
+  # Several files that go to a name become one, of which the last is left.
+  static [void] CheckTarget([PSCmdlet] $command) {
+    $target, $before, $session, $isMany = $command.Destination, $command.Before, $command.SessionState, $false
+    $command.Before = $target
+    try {
+      if (-not $target -or $session.InvokeProvider.Item.IsContainer($target)) { return }
+      $isMany = $target -ceq $before -or $command.Path.Count -gt 1
+      if (-not $isMany -and "$($command.Path)" -match '[*?[]') {
+        $found = $session.Path.GetResolvedPSPathFromPSPath("$($command.Path)")
+        $isMany = $found.Count -gt 1 -and -not $session.InvokeProvider.Item.IsContainer($found[0].Path)
+      }
+    } catch { return }  # the command says by itself what is wrong
+    if ($isMany) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no folder '$target' for several files") }
+  }
   static [bool] IsEmpty([PSCmdlet] $CVCommand, [string] $CVVariable) {
     try {
       return -not "$($CVCommand.SessionState.InvokeCommand.InvokeScript($false, [scriptblock]::Create($CVVariable), $null, $null))".Trim()
@@ -86,8 +100,8 @@ class PushedLocation : PushLocationCommand { [void] ProcessRecord() { [Paths]::C
 [Cmdlet('Remove', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Removal : RemoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([RemoveItemCommand] $this).ProcessRecord() } }
 [Cmdlet('Move', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
-class Move : MoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([MoveItemCommand] $this).ProcessRecord() } }
+class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
-class Copy : CopyItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([CopyItemCommand] $this).ProcessRecord() } }
+class Copy : CopyItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([CopyItemCommand] $this).ProcessRecord() } }
 
 [Paths], [ChildItems], [Location], [PushedLocation], [Removal], [Move], [Copy]

@@ -40,7 +40,7 @@ bool TListBaseAction::Execute() {
     LogError("List object not found: " + ListName);
     return false;
   }
-  TTakenItems::Of(*list.Get()).PutBack(*this, *list.Get());
+  PutBackForAnotherTry(*this, *list.Get());
   try {
     return DoListOperation(*list.Get());
   } catch (const Exception& e) {
@@ -124,8 +124,8 @@ bool TMwListPopAction::WaitForItem() {
         LogError("List object not found: " + ListName);
         return false;
       }
-      TTakenItems::Of(*list.Get()).PutBack(*this, *list.Get());
-      if (!list->IsEmpty()) return HandOver(TTakenItems::Of(*list.Get()).Take(*this, *list.Get()));
+      PutBackForAnotherTry(*this, *list.Get());
+      if (!list->IsEmpty()) return HandOver(TakeItem(*this, *list.Get()));
     }
     if (std::chrono::steady_clock::now() >= end) throw Exception("Timeout occured while waiting on the list");
     Sleep(10);

@@ -73,7 +73,7 @@ class TMwListPopAction : public TListBaseAction {
   uint32_t WaitTime = 0;  // seconds
 
  protected:
-  bool DoListOperation(TMwListObject& list) override { return HandOver(TTakenItems::Of(list).Take(*this, list)); }
+  bool DoListOperation(TMwListObject& list) override { return HandOver(TakeItem(*this, list)); }
   std::string GetFailureText() override { return "Pop operation failed"; }
 
  private:

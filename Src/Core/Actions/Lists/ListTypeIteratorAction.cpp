@@ -17,9 +17,8 @@ bool TStackQueueIteratorAction::Execute() {
     TAcquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
     if (!list) error = "List object not found: " + ListName;
     else {
-      TTakenItems& taken = TTakenItems::Of(*list.Get());
-      taken.PutBack(*this, *list.Get());
-      if (!list->IsEmpty()) item = taken.Take(*this, *list.Get());
+      PutBackForAnotherTry(*this, *list.Get());
+      if (!list->IsEmpty()) item = TakeItem(*this, *list.Get());
       list->WasIterated = true;
     }
   }

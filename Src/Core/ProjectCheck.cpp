@@ -476,20 +476,23 @@ class TProjectCheck::TChecker {
 
   // Of two lists that each define a set of the name and keep it, one finds the values of the other.
   void CheckKeptSets() {
-    std::set<std::pair<std::string, PAction>> defined, kept;
-    const auto add = [](auto& sets, const std::string& name, PAction list) {
-      while (list->GetParent()) list = list->GetParent();
-      sets.emplace(Text::LowerAll(name), list);
+    const auto listOf = [](PAction action) {
+      while (action->GetParent()) action = action->GetParent();
+      return action;
     };
+    std::set<std::pair<std::string, PAction>> defined;
+    std::map<std::string, std::set<PAction>> keeping;
     for (const PAction& action : FActions) {
-      if (auto define = dynamic_cast<TMwPropertySetDefineAction*>(action.get())) add(defined, define->GetObjectName(), action);
-      if (auto save = dynamic_cast<TMwPropertySetSaveToMWDAction*>(action.get())) add(kept, save->PropertySetName, action);
+      if (auto define = dynamic_cast<TMwPropertySetDefineAction*>(action.get()))
+        defined.emplace(Text::LowerAll(define->GetObjectName()), listOf(action));
     }
-    std::map<std::string, int> lists;
-    for (const auto& set : kept) {
-      if (defined.contains(set) && ++lists[set.first] == 2)
-        Warn("kept sets", set.second, {},
-             "Two lists keep a property set called \"" + set.first + "\": each finds the values of the other in the next run");
+    for (const PAction& action : FActions) {
+      auto save = dynamic_cast<TMwPropertySetSaveToMWDAction*>(action.get());
+      const std::string name = save ? Text::LowerAll(save->PropertySetName) : std::string();
+      if (save && defined.contains({name, listOf(action)}) && keeping[name].insert(listOf(action)).second && keeping[name].size() == 2)
+        Warn("kept sets", action, "propertysetname",
+             "is kept by two lists that each define a set of their own: in the next run each finds the values of the other: " +
+                 save->PropertySetName);
     }
   }
 

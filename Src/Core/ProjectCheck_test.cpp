@@ -38,5 +38,23 @@ TEST_F(TProjectCheckTest, AnEditorDoesNotStandStillWhileALanguageBegins) {
   EXPECT_EQ(check.Problems[0].Text, "Condition: Its program isn't there");
 }
 
+TEST_F(TProjectCheckTest, ListsThatGetOtherValuesThanWasMeantAreTold) {
+  const auto told = [&](const std::string& text) {
+    Open(text);
+    const std::vector<TProjectProblem> problems = CheckProject(Instance);
+    return problems.empty() ? std::string() : problems[0].Text;
+  };
+  const std::string define = "action.propertyset.define propertysetname=VERSION\n  propertyset.win32.numbers\n";
+  const std::string save = "action.propertyset.savetomwd propertysetname=Version\n", list = "target name=Other\n";
+  const auto below = [](const std::string& steps) { return "  " + Text::Replace(Text::TrimRight(steps), "\n", "\n  ") + "\n"; };
+  EXPECT_EQ(told(define + save + save + list + below(save)), "") << "it is the same set";
+  EXPECT_THAT(told(define + save + list + below(define + save)), testing::HasSubstr("each finds the values of the other: Version"));
+  const std::string called = "{00000000-0000-0000-0000-00000000000A}",
+                    port = "    target.arg name=PORT paramtype=paInteger defaultvalue=80\n";
+  EXPECT_THAT(told("action.actionlist.run actionlistid=" + called + " parameters=\"PORT=\"\ntarget name=Called targetid=" + called +
+                   "\n  target.args\n" + port + "  action.group\n"),
+              testing::HasSubstr("is 0 in this call and not its default, 80"));
+}
+
 }  // namespace
 }  // namespace Brantex

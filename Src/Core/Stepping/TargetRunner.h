@@ -72,6 +72,9 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
     bool Result = false;        // whether the run goes on
     bool Handled = false;       // the next action is settled
     bool IgnoresFailure() const { return Action->GetIgnoreFailure() && Action->GetCanIgnoreFailure() && !Action->GetRunsForChild(); }
+    bool IsIgnored() const {
+      return IgnoresFailure() || Action->GetActionStatus() == TMwActionStatus::bsErrorIgnored;
+    }  // by its AfterAction
   };
 
   // ---- The loop ----

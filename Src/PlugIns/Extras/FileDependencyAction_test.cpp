@@ -167,6 +167,32 @@ TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
       << "a new one above takes over nothing";
 }
 
+TEST_F(TFileDependencyTest, HalfOfATargetIsMadeAgain) {
+  const std::string action = "action.file.dependency filenames=src/a.c matchmode=dmFileFolderNewest datefilefolderpath=out/new.o\n";
+  const auto runs = [&](const std::string& child) {
+    const std::string log = Run(action + " " + child);
+    Instance->SaveProjectInfo();
+    return log.find("> child") != log.npos;
+  };
+  const std::string child = "action.group description=child\n";
+  Write("src/a.c", 8);
+  EXPECT_TRUE(runs("action.raise description=child\n"));
+  Write("out/new.o", 9);
+  EXPECT_TRUE(runs(child)) << "it has failed";
+  EXPECT_FALSE(runs(child));
+
+  // What the information has while the children work is what a killed run leaves.
+  Write("src/a.c", 10);
+  const std::string info = Instance->GetProject()->GetProjectInfoFilename();
+  std::this_thread::sleep_for(std::chrono::milliseconds(1000));  // it isn't written more often
+  EXPECT_TRUE(runs(child + "  action.script name=BeforeAction script=\"new ActiveXObject('Scripting.FileSystemObject').CopyFile('" + info +
+                   "', 'left')\"\n"));
+  Write("out/new.o", 11);
+  EXPECT_FALSE(runs(child));
+  WriteAll(info, RegEx::Replace(ReadAll("left"), "@\\d+ \\d+", "@0 1"));  // by another process
+  EXPECT_TRUE(runs(child)) << ReadAll("left");
+}
+
 TEST_F(TFileDependencyTest, AFileThatTheToleranceHeldBackIsSeenLater) {
   const std::string options = "filenames=src allowtolerance=true tolerancelength=1";
   EXPECT_THAT(Check(options), HasSubstr("ran "));

@@ -1913,6 +1913,11 @@ TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
   editor.Type("2");
   editor.Find<QTreeWidget>("Actions")->setFocus();
   EXPECT_EQ(interval->value(), 200);
+  interval->setFocus();
+  interval->selectAll();
+  editor.Type("300,7");
+  editor.Find<QTreeWidget>("Actions")->setFocus();
+  EXPECT_EQ(interval->value(), 300);
 }
 
 TEST(Editor, TakesADateAsItIsTyped) {

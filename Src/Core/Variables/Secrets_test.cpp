@@ -9,6 +9,7 @@ TEST(Secrets, AreMaskedBehindTheirNames) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       // a text, its words, its line
       {"git clone https://me:x@y@host/a.git out", "git clone https://me:****@host/a.git out", nullptr},
+      {"{\"url\":\"http://host:80\",\"mail\":\"ann@host\"}", "{\"url\":\"http://host:80\",\"mail\":\"ann@host\"}", nullptr},
       {"https://token@host ssh://git@host http://host:80/a@b", "https://****@host ssh://git@host http://host:80/a@b", nullptr},
       {"dump --password=x --token \"a b\" shop", "dump --password=**** --token **** shop", "dump --password=****"},
       {"curl -H \"Authorization: Bearer x\" \"http://h/?key=x&page=2\"", "curl -H \"Authorization: ****\" \"http://h/?key=****&page=2\"",

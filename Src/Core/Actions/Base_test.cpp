@@ -222,7 +222,9 @@ TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
                {"behaviour=mbSucceedIfNotFound matchstring=BAD casesensitive=true",
                 "all bad\nOutput Monitor : Succeeding because \"BAD\" not found\nok"},
                {"behaviour=mbFailIfFound matchstring=al wholewords=true", "all bad\nok"},
-               {"behaviour=mbSuppress matchstring=bad", "ok"}};
+               {"behaviour=mbSuppress matchstring=bad", "ok"},
+               {"behaviour=mbSuppress matchstring=\"bad\\n\"", "ok"},  // as between beginscript and endscript
+               {"behaviour=mbFailIfFound matchstring=\"\\n\"", "all bad\nok"}};
   for (auto& c : cases) {
     EXPECT_EQ(Run("action.probe line=\"all bad\"\n  action.outputmonitor " + std::string(c.monitor)), std::string("> Probe\n") + c.log);
   }

@@ -334,7 +334,7 @@ void ShowTemporaryLog(const std::string& reason) {
 }
 
 // The persistent variables of a run that was killed have what they had before it: a number is given twice.
-void WarnOfLostValues(TMwApplication& instance, std::vector<std::string>& warnings) {
+void WarnOfLostValues(TMwApplication& instance, std::vector<std::string>& warnings) try {
   std::vector<std::string> names;
   for (const PVariable& variable : instance.GetProject()->GetVariables()->Variables()) {
     if (variable->GetIsPersistent()) names.push_back(variable->GetName());
@@ -342,6 +342,7 @@ void WarnOfLostValues(TMwApplication& instance, std::vector<std::string>& warnin
   const auto last = names.empty() ? std::nullopt : instance.GetLogFile()->GetLatestBuildHistoryItem();
   if (last && (last->GetWasTerminated() || !last->EndTime.Value))
     warnings.push_back("The last run broke off: " + Text::Join(names, ", ") + " may still have the values of before it");
+} catch (const EDatabaseError&) {  // the log doesn't tell
 }
 
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.

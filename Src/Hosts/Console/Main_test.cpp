@@ -1025,6 +1025,18 @@ TEST_F(Commands, TheLogOfOneRunIsDeletedWhenItIsMeantAndNobodyHoldsIt) {
   EXPECT_EQ(Call("log p.cvp5 1 -delete"), rcOK) << Output;
 }
 
+TEST_F(Commands, ARunSaysThatTheLastOneWasKilled) {
+  const char* const told = "The last run broke off: NO may still have the values of before it";
+  for (const auto& [variable, isTold] : {std::pair("variable name=NO ispersistent=true\n", true), {"variable name=NO\n", false}}) {
+    Write(std::string(variable) + "action.group\n");
+    EXPECT_EQ(Run(), rcOK);
+    EXPECT_THAT(Output, Not(HasSubstr(told)));
+    TDatabase(Settings.Folder / "p.log5", TDatabase::Exclusive).Execute("UPDATE MwBuildHistory SET EndTime = 0");
+    EXPECT_EQ(Run(), rcOK);
+    EXPECT_EQ(Output.find(told) != Output.npos, isTold) << Output;
+  }
+}
+
 // Whoever may only read the log can't take back there what is half written.
 TEST_F(Commands, LogShowsAKilledRunToAnotherUser) {
   Write("action.group\n");

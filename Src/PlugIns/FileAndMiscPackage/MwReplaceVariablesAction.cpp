@@ -20,10 +20,11 @@ bool TMwReplaceVariablesAction::Validate(TMwActionValidationError& error) {
 
 namespace {
 
-// A template that was filled in where it stood. Only its lines with variables are kept, since a loop may go through very many.
+// A template that was filled in where it stood.
 struct TFilledIn {
   size_t Text = 0;
-  std::string Lines, Values;
+  std::set<std::string> Names;  // of its variables
+  std::string Values;
 };
 
 class TFilledFiles {
@@ -42,10 +43,14 @@ class TFilledFiles {
   std::map<std::string, TFilledIn> FFiles;
 };
 
-std::string LinesWithVariables(const std::string& text) {
-  std::vector<std::string> lines = Text::SplitLines(text);
-  std::erase_if(lines, [](const std::string& line) { return !TExpressionEngine::HasExpression(line); });
-  return Text::Join(lines, "\n");
+// As they are held: to read a macro is to run it.
+std::string ValuesOf(const std::set<std::string>& names, TVariableNamespace& variables) {
+  std::string values;
+  for (const std::string& name : names) {
+    const PVariable variable = variables.IsVariableDefined(name) ? variables.ResolveVariable(name) : nullptr;
+    if (variable && !variable->GetIsMacro() && variable->CanConvertToString()) values += variable->GetWritten() + "\n";
+  }
+  return values;
 }
 
 }  // namespace
@@ -67,22 +72,26 @@ bool TMwReplaceVariablesAction::Execute() {
       LogInfo(text.Text);
     }
     if (!WriteResult(text, file, target)) return false;
-    if (target && text.Text != found) KeepValues(file.Path, text.Text, LinesWithVariables(found));
+    if (target && text.Text != found) KeepValues(file.Path, text.Text, found);
     return true;
   } catch (const Exception& e) {
     return FailWith(*this, {"An error occurred:", e.what()});
   }
 }
 
-void TMwReplaceVariablesAction::KeepValues(const std::string& file, const std::string& text, const std::string& lines) {
-  GetActionContext()->GetRunningList()->MemoryOf<TFilledFiles>(*this).Set(file,
-                                                                          {std::hash<std::string>()(text), lines, ExpandWhatCanBe(lines)});
+void TMwReplaceVariablesAction::KeepValues(const std::string& file, const std::string& text, const std::string& before) {
+  const PVariableNameSpace variables = GetVariableNameSpace();
+  TFilledIn filled{std::hash<std::string>()(text)};
+  for (const auto& [start, end] : NamesInExpressions(variables, before)) filled.Names.insert(before.substr(start, end - start));
+  filled.Values = ValuesOf(filled.Names, *variables);
+  GetActionContext()->GetRunningList()->MemoryOf<TFilledFiles>(*this).Set(file, std::move(filled));
 }
 
 // Where this run has filled in the template already, and nobody has put it back since, other values come too late.
 void TMwReplaceVariablesAction::WarnOfEarlierValues(const std::string& file, const std::string& text) {
   const TFilledIn before = GetActionContext()->GetRunningList()->MemoryOf<TFilledFiles>(*this).Get(file);
-  if (before.Lines.empty() || before.Text != std::hash<std::string>()(text) || ExpandWhatCanBe(before.Lines) == before.Values) return;
+  if (before.Names.empty() || before.Text != std::hash<std::string>()(text)) return;
+  if (ValuesOf(before.Names, *GetVariableNameSpace()) == before.Values) return;
   ActionLog().WarnOnce("template", "The values of an earlier pass stay in " + file +
                                        ", since its variables are gone: writebacktosource = false leaves the template as it is");
 }

@@ -76,7 +76,8 @@ void TFileCopier::Copy(const std::string& sourceName, const std::string& targetN
   Transfer.KeepOwner = KeepOwner;
   Transfer.JudgesLinks = NamedTarget.has_value();
   bool isNew = false, isProtected = false;
-  if (ClearsArchive) stat(source.c_str(), &FCopied);
+  struct stat before {};
+  const bool isToClear = ClearsArchive && !Move && FileOps::WindowsAttributesOf(source) && stat(source.c_str(), &before) == 0;
   try {
     isNew = !Move && FCopies.CopyNew(source, target, Transfer);
     if (!isNew) {
@@ -92,20 +93,26 @@ void TFileCopier::Copy(const std::string& sourceName, const std::string& targetN
   }
   if (!KeepReadOnly && !(isNew && !FCopies.IsReadOnly())) FileOps::SetReadOnly(target, false);
   if (!KeepTime) FileOps::SetLastWriteTime(target, Now());
+  if (isToClear) FCopied.emplace_back(sourceName, before);
 }
 
-// Who writes to the file from now on sets it again by that.
-std::string TFileCopier::ClearArchive(const std::string& source) const {
-  if (!ClearsArchive || Move) return {};
+// Only when the copies are on their disk: after a power cut nobody would make them again. Who writes to a file from now on sets it by that.
+std::string TFileCopier::ClearArchive() const {
+  std::string path = FFolders ? FFolders->Target() : "";
   try {
-    if (!FileOps::ChangeWindowsAttributes(source, 0, FileOps::MarkedArchive)) return {};
-    struct stat now {};
-    const bool isSame = stat(source.c_str(), &now) == 0 && now.st_size == FCopied.st_size && IsSameTime(now.st_mtim, FCopied.st_mtim);
-    if (!isSame) FileOps::ChangeWindowsAttributes(source, FileOps::MarkedArchive, 0);
-    return {};
+    const TFileHandle target(FCopied.empty() ? -1 : open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!FCopied.empty() && syncfs(target.Get()) != 0) throw EOSError(errno);
+    for (const auto& [source, before] : FCopied) {
+      path = source;
+      if (!FileOps::ChangeWindowsAttributes(source, 0, FileOps::MarkedArchive)) continue;
+      struct stat now {};
+      const bool isSame = stat(source.c_str(), &now) == 0 && now.st_size == before.st_size && IsSameTime(now.st_mtim, before.st_mtim);
+      if (!isSame) FileOps::ChangeWindowsAttributes(source, FileOps::MarkedArchive, 0);
+    }
   } catch (const EOSError& e) {
-    return "Files that keep the archive attribute are copied again: " + source + ", " + e.what();
+    return "Files keep the archive attribute, and count as changed in the next run, too: " + path + ", " + e.what();
   }
+  return {};
 }
 
 }  // namespace Brantex

@@ -28,11 +28,11 @@ struct TFileCopier {
   // Says which new files of a folder are copied next.
   void Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names);
   void Copy(const std::string& source, const std::string& target);  // makes missing folders; raises EOSError and TStopped
-  // Takes the archive attribute from the file that was just copied, if it is to, unless it was written to meanwhile. Answers with what the log must tell.
-  std::string ClearArchive(const std::string& source) const;
+  // Takes the archive attribute from all that was copied, if it is to, unless it was written to meanwhile. Answers with what the log must tell.
+  std::string ClearArchive() const;
 
  private:
-  struct stat FCopied {};  // the file, before it was copied
+  std::vector<std::pair<std::string, struct stat>> FCopied;  // files, as they were before
   std::shared_ptr<const FileOps::TCopyFolders> FFolders;
   FileOps::TManyCopies FCopies;
 };

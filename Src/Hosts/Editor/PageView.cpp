@@ -552,8 +552,12 @@ QWidget* TPageView::MakeMemo(TControl& control) {
     memo->setTabStopDistance(memo->fontMetrics().horizontalAdvance("  "));
   }
   memo->IsValue = control.HasLines;
+  if (control.HasLines) memo->setLineWrapMode(QPlainTextEdit::NoWrap), memo->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   const int least = control.HasLines ? 1 : control.Lines, most = std::max(14, 3 * least), more = !control.HasLines;
-  auto fit = [=] { memo->setFixedHeight(memo->fontMetrics().lineSpacing() * std::clamp(memo->blockCount() + more, least, most) + 18); };
+  auto fit = [=, &control] {
+    memo->setFixedHeight(memo->fontMetrics().lineSpacing() * std::clamp(memo->blockCount() + more, least, most) + 18);
+    if (control.HasLines) memo->setVerticalScrollBarPolicy(memo->blockCount() > most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+  };
   fit();
   TFieldNames* names = OfferNames(control, *memo);
   AddContextMenu(control, *memo, *names);

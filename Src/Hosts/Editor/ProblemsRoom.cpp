@@ -141,7 +141,7 @@ bool TProblemsRoom::MayRun(const TEditorRunStart& start) {
   const auto count = std::ranges::count_if(FProblems, isFault);
   QString shown;
   for (const TProjectProblem& problem : FProblems | std::views::filter(isFault) | std::views::take(kMostShown))
-    shown += WithAction(problem) + "\n";
+    shown += "• " + WithAction(problem) + "\n";
   if (count > kMostShown) shown += QString("and %1 more\n").arg(count - kMostShown);
   QMessageBox box(QMessageBox::Warning, "Corvane", "This run will fail as the project is now.", QMessageBox::Cancel, &FSpace.Window);
   box.setInformativeText(shown.trimmed());

@@ -73,6 +73,18 @@ class Paths {
     } catch { return }  # the command says by itself what is wrong
     if ($isMany) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no folder '$target' for several files") }
   }
+  # PowerShell deletes links to folders also where it should only tell what it would do.
+  static [bool] IsOnlyTold([PSCmdlet] $command) {
+    $call = $command.MyInvocation.BoundParameters
+    if (-not ($call['WhatIf'] ?? $command.SessionState.PSVariable.GetValue('WhatIfPreference'))) { return $false }
+    try {
+      $items = $command.SessionState.InvokeProvider.Item.Get($command.Path, $true, $call.ContainsKey('LiteralPath'))
+    } catch { throw $_.Exception.GetBaseException() }
+    foreach ($item in $items) {
+      [void] $command.ShouldProcess($item.PSPath.Replace('Microsoft.PowerShell.Core\FileSystem::', ''), 'Remove')
+    }
+    return $true
+  }
   static [bool] IsEmpty([PSCmdlet] $CVCommand, [string] $CVVariable) {
     try {
       return -not "$($CVCommand.SessionState.InvokeCommand.InvokeScript($false, [scriptblock]::Create($CVVariable), $null, $null))".Trim()
@@ -98,7 +110,7 @@ class Location : SetLocationCommand { [void] ProcessRecord() { [Paths]::Check($t
 [Cmdlet('Push', 'Location', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
 class PushedLocation : PushLocationCommand { [void] ProcessRecord() { [Paths]::Check($this); ([PushLocationCommand] $this).ProcessRecord() } }
 [Cmdlet('Remove', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
-class Removal : RemoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([RemoveItemCommand] $this).ProcessRecord() } }
+class Removal : RemoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); if (-not [Paths]::IsOnlyTold($this)) { ([RemoveItemCommand] $this).ProcessRecord() } } }
 [Cmdlet('Move', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]

@@ -178,7 +178,7 @@ class THost::TChannel {
       }
       const int id = name.empty() ? 0 : FindMember(object, name);
       const TMemberKind kind = object.MemberKind(id);
-      if (what == 'G' && (kind == TMemberKind::Method || kind == TMemberKind::Indexed)) answer.WriteLetter('M');
+      if (what == 'G' && (kind == TMemberKind::Method || kind == TMemberKind::Indexed)) WriteOwnValue(answer, object, id, kind);
       else answer.Write(object.Invoke(id, KindOfCall(what, kind), arguments), FKeep);
       if (what == 'P' || what == 'I') answer.Write(NewEnvironment(), FKeep);  // what is started next finds what has changed there
       return answer;
@@ -188,6 +188,15 @@ class THost::TChannel {
       answer.Write(std::string_view(e.what()));
       return answer;
     }
+  }
+  // A package may call a property "Value", as the call is named that wants the name of one.
+  void WriteOwnValue(TMessage& answer, IDispatch& object, int id, TMemberKind kind) {
+    try {
+      std::vector<TVariant> none;
+      if (kind == TMemberKind::Indexed) return answer.Write(object.Invoke(id, TInvokeKind::Get, none), FKeep);
+    } catch (const EDispatchError&) {
+    }
+    answer.WriteLetter('M');
   }
   static TInvokeKind KindOfCall(char what, TMemberKind kind) {
     if (what == 'P') return TInvokeKind::Put;

@@ -520,6 +520,11 @@ TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
   for (JSClassRef kind : {ObjectClass(), LinkClass()}) {
     if (JSValueIsObjectOfClass(FContext, value, kind)) return TargetOf(*static_cast<TBox*>(JSObjectGetPrivate(object)));
   }
+  if (JSValueIsObjectOfClass(FContext, value, IndexedClass())) {  // a property that a package calls "Value"
+    const TBox& member = *static_cast<TBox*>(JSObjectGetPrivate(object));
+    std::vector<TVariant> none;
+    return DispatchOf(member).Invoke(member.Member, TInvokeKind::Get, none);
+  }
   if (JSValueIsDate(FContext, value))
     return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
   JSValueProtect(FContext, value);

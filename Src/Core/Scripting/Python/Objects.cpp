@@ -110,7 +110,7 @@ TRef GetMember(PyObject* owner, const std::string& name) {
     if (kind == TMemberKind::Value) value = WrapForScript(object.Invoke(id, TInvokeKind::Get, none));
   });
   if (kind == TMemberKind::Value) return ToPython(handle.Run, value);
-  return TRef(PyObject_CallFunction(Prelude("Member"), "Oi", owner, id));
+  return TRef(PyObject_CallFunction(Prelude("Member"), "Ois", owner, id, name.c_str()));
 }
 
 TRef Invoke(PyObject* owner, int id, TInvokeKind kind, std::vector<TVariant> arguments) {

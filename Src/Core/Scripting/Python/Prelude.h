@@ -105,8 +105,14 @@ class Member:
     """A method of an object of the run, or its values behind an index."""
     __iter__ = None
 
-    def __init__(self, owner, number):
-        self.owner, self.number = owner, number
+    def __init__(self, owner, number, name):
+        self.owner, self.number, self.name = owner, number, name
+
+    def __str__(self, *_):
+        raise TypeError(f'{self.name} is called, as {self.name}(…). A value of that name is ["{self.name}"]')
+
+    __eq__ = __fspath__ = __str__
+    __hash__ = object.__hash__
 
     def __call__(self, *arguments):
         return engine.invoke(self.owner, self.number, arguments)

@@ -68,26 +68,32 @@ static std::string Failure(TPackageErrorReason reason, const std::string& name, 
 }
 
 // Failures are told when all packages had their turn: the libraries first, whose classes those of custom actions may name. That of a package that waits is
-// told when it is loaded.
+// told when it is loaded, and that of a file with custom actions when a run misses something.
 static void LoadPackages(bool isEditor, bool mayWait) {
-  std::vector<std::string> failures;
+  static std::vector<std::string> failures;
+  const auto tell = [] {
+    if (!failures.empty()) ReportGlobalError(Text::Join(std::exchange(failures, {}), "\n"));
+  };
   const TPackageLoadErrorCallback note = [&](auto... failure) { failures.push_back(Failure(failure...)); };
   TCorePackageLoaderService& loader = CorePackageLoaderService();
   loader.SetErrorCallback(note);
   loader.SetMayWait(mayWait);
   loader.LoadPackages(isEditor, false, {}, {});
-  loader.SetErrorCallback([](auto... failure) { ReportGlobalError(Failure(failure...)); });
+  const TPackageLoadErrorCallback report = [](auto... failure) { ReportGlobalError(Failure(failure...)); };
+  loader.SetErrorCallback(report);
   if (mayWait) {
-    TSerializationRegistry::LoadPackagesFor = [&loader](std::string_view name) {
+    tell();
+    TSerializationRegistry::LoadPackagesFor = [&loader, tell](std::string_view name) {
       if (!name.empty()) return loader.LoadFor(name);
       loader.LoadWaiting();
+      tell();
       return true;
     };
   }
   CustomActionServices().SetPackageErrorCallback(note);
   CustomActionServices().LoadPackages(isEditor, false);
-  CustomActionServices().SetPackageErrorCallback({});
-  if (!failures.empty()) ReportGlobalError(Text::Join(failures, "\n"));
+  CustomActionServices().SetPackageErrorCallback(report);
+  if (!mayWait) tell();
 }
 
 void StartCore(TStartFor use) {

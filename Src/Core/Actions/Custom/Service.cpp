@@ -217,7 +217,6 @@ bool TMwCustomActionServices::RegisterPackage(const std::shared_ptr<TMwUserActio
                                               const std::string& description) {
   FPackages[package->FileName] = package;
   ++FChangeCount;
-  for (const std::string& warning : package->Warnings) Report(TPackageErrorReason::erCustomErrorMessage, package->FileName, warning);
   try {
     LoadAssociatedLibrary(*package, isIDE);
   } catch (const std::exception& e) {
@@ -280,6 +279,12 @@ void TMwCustomActionServices::RegisterOptions(const TMwUserActionPackageDef& pac
   for (const PropertyDefinition& p : options.Properties)
     definition.Properties.push_back({p.Name, p.PropertyType, p.DefaultValue, p.IsEncrypted});
   RegisterCustomOptions(definition);
+}
+
+void TMwCustomActionServices::TellWarnings(const TMwUserActionPackageDef& package) const {
+  std::call_once(package.AreWarningsTold, [&] {
+    for (const std::string& warning : package.Warnings) Report(TPackageErrorReason::erCustomErrorMessage, package.FileName, warning);
+  });
 }
 
 // ---- Unloading and reloading -----------------------------------------------------------------------------------------------------------

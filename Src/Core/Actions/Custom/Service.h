@@ -27,6 +27,7 @@ class TMwCustomActionServices {
   PPackage GetActionPackage(const std::string& actionTypeID) const;
   PPackage GetOptionsPackage(const std::string& optionGUID) const;
   const TMwUserOptionsDef* GetOptionsDef(const std::string& optionGUID) const;
+  void TellWarnings(const TMwUserActionPackageDef& package) const;         // once, to a project that uses its actions
   std::string ResolveActionTypeID(const std::string& actionTypeID) const;  // the current ID for one that was replaced
   int GetChangeCount() const { return FChangeCount; }                      // another number: packages were loaded or unloaded
   int GetActionDefCount() const { return int(FActionIndex.size()); }

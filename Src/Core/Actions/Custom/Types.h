@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -93,6 +94,8 @@ struct TMwUserActionDef {
 
   // The scripts of the base type, in its order, then the rest of `given`. One that is not among them gets its default text.
   void SetScripts(std::vector<TMwUserScriptDef> given);
+  // Of a decision whose script never answers: the actions below it would always run, or never. Empty when it does.
+  std::string WhyUndecided() const;
   void ResolveSharedPages(const TMwUserActionPackageDef& package);
   void Validate(std::vector<std::string>& errors) const;
 };
@@ -130,6 +133,7 @@ class TMwUserActionPackageDef {
   std::vector<TMwUserPropertySetDef> PropertySets;
   TMwUserOptionsDef Options;
   std::vector<std::string> Warnings;  // what the file holds that means nothing, with the line
+  mutable std::once_flag AreWarningsTold;
 
   bool GetIsEncrypted() const;
   std::string GetCommonScript(const std::string& language) const;

@@ -252,6 +252,9 @@ class TPackagePage : public Base {
         TakeAttributes(control, element);
         const PropertyDefinition* property = control.Bindings.empty() ? nullptr : FindDefinition(properties, control.Bindings[0].Property);
         if (!property) continue;
+        if (control.Kind == TControl::Radio && property->PropertyType != TMwUserActionPropertyType::ptBoolean &&
+            control.Bindings[0].Value.empty())
+          control.Bindings[0].Value = control.Caption;
         if (control.Hint.empty()) control.Hint = property->Description;
         control.TakeNames(*property);
       }

@@ -18,7 +18,7 @@ constexpr const char* kPackage = R"(<mwactionpackage name="Deploy">
     <properties>
       <property name="Server" type="string"><description><![CDATA[Where it goes]]></description></property>
       <property name="Port" type="integer"/><property name="Secure" type="boolean"/><property name="Files" type="strings"/>
-      <property name="When" type="datetime"/>
+      <property name="When" type="datetime"/><property name="Mode" type="string"/>
     </properties>
     <propertypages>
       <propertypage name="Target">
@@ -28,6 +28,8 @@ constexpr const char* kPackage = R"(<mwactionpackage name="Deploy">
           <spin name="spnPort" caption="Port" property="Port" min="1" max="65535"/>
           <list name="lstFiles" property="Files"/>
           <dropdown name="cboZone" caption="Zone" items="test|live"/>
+          <radio name="rdoQuick" caption="As it is" property="Mode"/>
+          <radio name="rdoPacked" caption="Packed" property="Mode=zip"/>
           <unheard-of name="x"/>
         </controls>
         <controlevents><controlevent name="OnClick" controlname="chkSecure"><scriptcode><![CDATA[
@@ -98,10 +100,12 @@ TEST_F(TDefinedPagesTest, ArePartsOfPackages) {
   page.Change(page.Find("Server"), "a");
   page.ChangeRows(page.Find("lstFiles"), {{"b.txt"}, {"c.txt"}});
   page.Change(page.Find("chkSecure"), true);
+  page.Change(page.Find("rdoQuick"), true);
   EXPECT_FALSE(page.Find("spnPort").Enabled);
   page.WriteActionData(*Action);
   EXPECT_EQ(Values().ValueAsString("Server") + Values().ValueAsString("Port"), "a443") << page.Find("lblScriptProblem").Caption;
   EXPECT_EQ(Values().ValueAsString("Files"), "b.txt\r\nc.txt");
+  EXPECT_EQ(Values().ValueAsString("Mode"), "As it is") << "a choice without a value of its own is its caption";
   EXPECT_EQ(page.Validate().Text, "");
   page.Change(page.Find("cboZone"), "live");
   page.WriteActionData(*Action);

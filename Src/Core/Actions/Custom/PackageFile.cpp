@@ -4,6 +4,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/XmlTexts.h"
 #include "Platform/Files.h"
 #include "Platform/Guid.h"
@@ -71,6 +72,19 @@ bool Lists(std::string_view words, std::string_view word) {
   return list.find(" " + std::string(word) + " ") != std::string::npos;
 }
 
+// What an editor writes has no quotes of its own, so that these texts were typed: their &amp; will be &.
+void FindLostEntities(const TXmlNode& script, std::vector<std::string>& warnings) {
+  static const TRegularExpression literals(R"re((["'])(?:(?!\1)[^\n])*\1)re"), entities("&(amp|lt|gt|quot|#39);");
+  const std::string text = CDataOf(script);
+  for (const TMatch& literal : literals.Matches(text)) {
+    const TMatch lost = entities.Match(literal.Value());
+    if (!lost.Success()) continue;
+    const auto line = script.Line() + std::count(text.begin(), text.begin() + std::ptrdiff_t(literal.Groups()[0].ByteStart()), '\n');
+    return warnings.push_back("line " + std::to_string(line) + ": the script gets \"" + UnEscapeForXML(lost.Value()) + "\" for \"" +
+                              lost.Value() + "\", which it keeps as &amp;" + lost.Value().substr(1));
+  }
+}
+
 // A name that is typed wrong would be passed over in silence.
 void FindUnknown(const TXmlNode& element, std::vector<std::string>& warnings) {
   const std::string name = element.Name(), place = "line " + std::to_string(element.Line()) + ": ";
@@ -79,6 +93,7 @@ void FindUnknown(const TXmlNode& element, std::vector<std::string>& warnings) {
   const bool isText = row == std::end(kElements) || name == "Script";
   if (isText && element.FirstChild() && element.FirstChild().Kind() != TXmlKind::CData)
     warnings.push_back(place + "the text of \"" + name + "\" must stand in a CDATA section, and nothing before it");
+  if (name == "scriptcode" || name == "Script") FindLostEntities(element, warnings);
   if (row == std::end(kElements)) return;
   for (const auto& [attribute, value] : element.Attributes()) {
     if (!Lists(row->Attributes, attribute)) warnings.push_back(place + "\"" + name + "\" has no attribute \"" + attribute + "\"");

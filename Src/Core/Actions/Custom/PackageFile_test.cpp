@@ -106,10 +106,19 @@ TEST_F(TPackageFileTest, SaysWhereAMistakeIs) {
        "line 2: \"A\" never runs its scripts, since its type is DotNet"},
       {"<mwactionpackage name='a'>\n<propertyset><properties><property name='Key' encrypted='True'/></properties></propertyset></mwactionpackage>",
        "line 2: projects hold the values of property sets as they are: \"Key\" is no secret"},
+      {"<mwactionpackage name='a'><CommonScript>\n<Script Language='JavaScript'><![CDATA[\nf('a', 'Tom &amp; Ann');]]></Script></CommonScript></mwactionpackage>",
+       "line 3: the script gets \"&\" for \"&amp;\", which it keeps as &amp;amp;"},
       {"<mwactionpackge name='a'><action/></mwactionpackge>", "A package begins with \"mwactionpackage\", not with \"mwactionpackge\""},
       {"<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><mwactionpackage name='&x;'/>", "line 1"},
   };
   for (const auto& [text, error] : cases) EXPECT_THAT(ErrorOf(text), HasSubstr(error)) << text;
+}
+
+TEST_F(TPackageFileTest, ALineThatSomebodyAddsToASavedPackageIsFine) {
+  EXPECT_EQ(
+      ErrorOf("<mwactionpackage name='a'><CommonScript><Script Language='JavaScript'><![CDATA[f(\"x\", &quot;y&quot;, \"z\");]]></Script>"
+              "</CommonScript></mwactionpackage>"),
+      "");
 }
 
 TEST_F(TPackageFileTest, GivesMissingScriptsTheirDefaults) {

@@ -42,6 +42,9 @@ class IActionScripts {
   // Raises when no engine could be had. One that stands alone is no procedure but may hold some.
   virtual TScriptReading CheckSyntax(TBuildScript& script, bool standsAlone = false) { return {}; }
   virtual std::string CommentToken(const std::string& language) { return "#"; }
+  virtual std::string AnswerOf(const std::string& function, const std::string& language) {
+    return {};
+  }  // how it gives its value: "return …"
   virtual std::shared_ptr<TObject> CreateObject(const std::string& name) {
     return nullptr;
   }  // as a script makes it by its name; raises for an unknown one

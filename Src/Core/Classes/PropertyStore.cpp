@@ -108,6 +108,7 @@ std::string TPropertyStore::TItem::WhyUseless() const {
 
 void TPropertyStore::AddProperty(const PropertyDefinition& definition) {
   TItem& item = FItems.emplace_back(TItem{definition, Beginning(definition.PropertyType)});
+  item.IsMissing = definition.DefaultValue.empty();
   try {
     item.Value = Converted(definition.PropertyType, definition.DefaultValue);
   } catch (const EConvertError&) {
@@ -156,7 +157,11 @@ int TPropertyStore::GetIDOfName(std::string_view name) {
   return int(member - cMembers);
 }
 
-TMemberKind TPropertyStore::MemberKind(int id) { return id >= cItems ? TMemberKind::Value : cMembers[size_t(std::max(id, 0))].Kind; }
+TMemberKind TPropertyStore::MemberKind(int id) {
+  if (id >= cItems) return TMemberKind::Value;
+  const TStoreMember& member = cMembers[size_t(std::max(id, 0))];
+  return IndexOf(member.Name) < 0 ? member.Kind : TMemberKind::Indexed;
+}
 
 TVariant TPropertyStore::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const bool isPut = kind == TInvokeKind::Put;

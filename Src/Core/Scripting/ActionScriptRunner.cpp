@@ -97,6 +97,10 @@ class TActionScriptRunner : public IActionScripts {
     const TScriptEngineClass* type = TCoreScripting::Provider().GetEngineClass(language);
     return type ? type->GetCommentToken() : "#";
   }
+  std::string AnswerOf(const std::string& function, const std::string& language) override {
+    const TScriptEngineClass* type = TCoreScripting::Provider().GetEngineClass(language);
+    return type ? type->GetAnswer(function) : "";
+  }
 
   std::shared_ptr<TObject> CreateObject(const std::string& name) override { return UnwrapFromScript(CreateScriptObject(name)).ToObject(); }
   TVariant Shared(TMwAction& action, const std::shared_ptr<TObject>& set) override { return WrapShared(action, set); }

@@ -107,6 +107,9 @@ class TScriptEngineClass {
   virtual std::string GetSampleCondition() const { return {}; }
   virtual std::string AsStatement(const std::string& condition) const { return "\r\n" + condition; }  // with one line above
   virtual std::string GetNameSign() const { return {}; }  // which stands before every name that has a value
+  virtual std::string GetAnswer(const std::string& procName) const {
+    return GetNameSign() + "Result = …";
+  }  // how a function gives its value
   // As texts write a variable of the run.
   std::string NameOfVariable(const std::string& name) const { return RunsAsItStands() ? GetNameSign() + "CVVariables." + name : name; }
   // Without an action every name counts as a variable of the run.

@@ -176,6 +176,7 @@ class TMwActiveVBScriptEngineClass : public TScriptEngineClass {
     const std::string comments = commentsAbove.Match(condition).GroupValue(0);
     return comments + "Condition = _\r\n" + condition.substr(comments.size());
   }
+  std::string GetAnswer(const std::string& procName) const override { return procName + " = …"; }
   std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool) const override {
     return (params.ScriptType == TScriptType::stFunction ? "Function " : "Sub ") + procName + "(" + ParameterNames(params, "") + ")";
   }
@@ -211,6 +212,7 @@ class TMwActiveJavaScriptEngineClass : public TScriptEngineClass {
   bool PassesByName() const override { return true; }
   std::string GetCommentToken() const override { return "//"; }
   std::string GetSampleCondition() const override { return "Name != \"\" or List.length > 0"; }
+  std::string GetAnswer(const std::string&) const override { return "return …"; }
   std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool disguiseVarParams) const override {
     return "function " + procName + "(" + ParameterNames(params, disguiseVarParams ? "_" : "") + ") {";
   }

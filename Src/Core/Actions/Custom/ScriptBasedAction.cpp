@@ -25,13 +25,18 @@ class TScriptImplementation : public TObject,
 
   bool CanTerminate() override { return true; }
   void Terminate(TContext&) override {}  // the runner ends the scripts of an action
-  bool Execute(TContext& context) override { return Must("OnExecute", context).Result.ToBool(); }
+  bool Execute(TContext& context) override {
+    if (const std::string why = FDefinition->WhyUndecided(); !why.empty()) throw EFailAction(why);
+    return Must("OnExecute", context).Result.ToBool();
+  }
 
+  // A script that answers nothing has found nothing wrong.
   bool Validate(TContext& context) override {
     try {
       if (Text::IsBlank(Find("OnValidate").Script))  // raises when the language has no engine
-        ActionScripts()->CheckSyntax(*Find("OnValidate").ToBuildScript(FDefinition->ScriptLanguage));
-      return Succeeds("OnValidate", context);
+        return ActionScripts()->CheckSyntax(*Find("OnValidate").ToBuildScript(FDefinition->ScriptLanguage)), true;
+      const TRun run = Run("OnValidate", context);
+      return run.HasRun && (run.Result.IsEmptyOrNull() || run.Result.ToBool());
     } catch (const std::exception& e) {
       Supports<IMwActionValidation>(FAction.shared_from_this())
           ->AddValidationErrorMessage("Script", std::string("Script Execution Failed : ") + e.what());

@@ -75,6 +75,14 @@ void CheckFormat(const TMwUserActionDef& action, TErrors& errors) {
 
 }  // namespace
 
+std::string TMwUserActionDef::WhyUndecided() const {
+  const TMwUserScriptDef* script = BaseType == TMwUserActionBaseType::DecisionAction && IsScripted() ? FindScript("OnExecute") : nullptr;
+  if (!script || Text::IsBlank(script->Script) || !ActionScripts()) return {};
+  const std::string answer = ActionScripts()->AnswerOf(script->Name, ScriptLanguage);
+  const bool isGiven = Text::ContainsNoCase(script->Script, answer.substr(0, answer.find(' ')));
+  return isGiven ? "" : "OnExecute never says whether the actions below run: " + answer + " does";
+}
+
 void TMwUserActionDef::Validate(TErrors& errors) const {
   if (Text::IsBlank(ActionName)) errors.push_back("Action name is blank");
   if (ActionID.empty()) errors.push_back("Action ID is blank");
@@ -91,6 +99,7 @@ void TMwUserActionDef::Validate(TErrors& errors) const {
   CheckFormat(*this, errors);
   CheckPages(PropertyPages, "property page", GetUIScriptLanguage(), errors);
   for (const TMwUserScriptDef& script : Scripts) CheckScript(script, ScriptLanguage, errors);
+  if (const std::string why = WhyUndecided(); !why.empty()) errors.push_back(why);
 }
 
 void TMwUserOptionsDef::Validate(TErrors& errors) const {

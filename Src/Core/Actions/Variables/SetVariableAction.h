@@ -66,8 +66,8 @@ class TSetVariableAction : public TMwAction {
  private:
   bool Counts() const { return Modifier == TMwSetVariableModifier::smIncrement || Modifier == TMwSetVariableModifier::smDeincrement; }
   bool CountsItself() const { return Counts() && NewValue.empty(); }  // whoever gives no number to count from means the variable itself
-  bool Collects() const;
-  bool CollectsLines() const;
+  bool Collects();
+  bool CollectsLines(const std::string& text) { return text.ends_with('\n') && Collects(); }
   void Assign();
   bool CountInOneStep();
   bool AssignDateTime();

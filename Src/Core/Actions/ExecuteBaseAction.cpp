@@ -9,6 +9,7 @@
 #include "Core/Utils/TextParts.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 
 namespace Brantex {
 
@@ -84,6 +85,8 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
     startingDir = Text::Trim(GetStartingDir(program));
     if (!startingDir.empty() && !TPathUtils::DirectoryExists(startingDir))
       return LogError("Error: The specified starting directory does not exist. It is " + startingDir), false;
+    if (const std::string disk = MissingDisk(startingDir); !disk.empty())
+      ActionLog().WarnOnce(disk, disk);  // perhaps the command mounts it
   } catch (const std::exception& e) {
     LogError(std::string("Failed to get starting directory : ") + e.what());
     OnFailure(-998);

@@ -137,8 +137,9 @@ void WarnOfSource(TMwAction& action, const TFileSpec& spec) {
   WarnOfLetters(action, spec.HasWildcards() ? folder : spec.Path);
 }
 
-void WarnOfTarget(TMwAction& action, const std::string& path) {
+void CheckTarget(TMwAction& action, const std::string& path) {
   WarnOfLetters(action, path);
+  if (const std::string disk = MissingDisk(path); !disk.empty()) throw EOSError(disk, ENOENT);
   if (const std::string hint = PathFaults::HintOfMount(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
 }
 

@@ -73,11 +73,12 @@ bool MirrorsWhatIsMeant(TMwAction& action, const std::string& lostInSource, cons
 
 // Where something isn't found, or is about to be made, though an entry differs from it in letters only.
 void WarnOfLetters(TMwAction& action, const std::string& path);
-void WarnOfSource(TMwAction& action, const TFileSpec& spec);    // the same, and of a mask that stands for folders
+void WarnOfSource(TMwAction& action, const TFileSpec& spec);  // the same, and of a mask that stands for folders
 void WarnOfMissing(
     TMwAction& action,
     const std::string& folder);  // of a loop, which fails where there is no such drive or share: it would never find anything
-void WarnOfTarget(TMwAction& action, const std::string& path);  // the same, and of a disk or share that isn't mounted
+// The same for a folder that gets files. On a disk or share that isn't mounted it raises EOSError, unless other files lie there.
+void CheckTarget(TMwAction& action, const std::string& path);
 
 // The line breaks that a text gets in a file: those of the file's first line, or in a new one those of the project's own file, since who writes it here
 // has tools that want them so. A script's first line, "#!", must end in LF.

@@ -28,8 +28,7 @@ std::string HintOfMount(const std::string& path, const std::vector<std::string>&
   for (std::filesystem::path folder = std::filesystem::weakly_canonical(path, none); folder.has_relative_path();
        folder = folder.parent_path()) {
     if (MayBeMounted(folder)) return {};
-    if (std::ranges::count(places, folder.string()))
-      return "Nothing is mounted at " + folder.string() + ", which /etc/fstab has a disk or share for";
+    if (std::ranges::count(places, folder.string())) return NothingMountedAt(folder);
   }
   return {};
 }

@@ -41,10 +41,10 @@ bool TCustomCopyFilesAction::Execute() {
   FIntoFolder = FTargetIsDir || target.ends_with('/') || FileOps::IsFolder(target);
   LogInfo(VerbTrans() + " files: " + source.Path + " -> " + target);
   WarnOfSource(*this, source);
-  WarnOfTarget(*this, FTargetIsDir ? target : FileOps::FolderOf(target));
   if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);
   bool result = false;
   try {
+    CheckTarget(*this, FTargetIsDir ? target : FileOps::FolderOf(target));
     result = CopyMoveAll(source, target);
   } catch (const EOSError& e) {  // a folder that can't be read
     Fail({e.what()});

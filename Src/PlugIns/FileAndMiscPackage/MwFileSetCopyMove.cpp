@@ -36,9 +36,9 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FTotalSize = fileSet.GetTotalSize();
   if (!Expand("Destination Folder", DestinationFolder, FDestination, Receives)) return false;
   const std::string& destination = FDestination.Path;
-  WarnOfTarget(*this, destination);
   const std::string base = FileOps::AsFolder(fileSet.GetExpandedBaseDirectory());
   try {
+    CheckTarget(*this, destination);
     CheckPlace(destination);
     ProcessFiles(fileSet, base, FileOps::AsFolder(destination));
   } catch (const ECopyMoveError& e) {
@@ -58,7 +58,8 @@ void TMwFileSetCopyMoveAction::ProcessFiles(IMwFileSet& fileSet, const std::stri
   const std::vector<std::string>& files = fileSet.GetFileList();
   StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
   TFinally closing([this] { EndMessageGroup(); });
-  if (files.empty() && FailIfFileNotFound && !base.empty() && FileOps::IsMissing(base)) throw ECopyMoveError("File not found : " + base);
+  const bool isAway = files.empty() && !base.empty() && (FileOps::IsMissing(base) || !MissingDisk(base).empty());
+  if (isAway && FailIfFileNotFound) throw ECopyMoveError("File not found : " + base);
   const std::string inside = TargetInside(base, destination);
   const auto isThere = [&](const std::string& file) {
     if (inside.starts_with(file + "/")) return true;  // the folder in which the archive lies

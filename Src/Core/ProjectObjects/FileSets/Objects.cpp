@@ -78,7 +78,9 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
-  if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
+  if (const std::string disk = MissingDisk(FExpandedBaseDirectory); action && !disk.empty()) {
+    action->LogWarning(disk);
+  } else if (action && !FileOps::IsFolder(FExpandedBaseDirectory)) {
     const std::string place = MissingPlace(FExpandedBaseDirectory);
     if (!FromWindows::WhyNoPlace(FExpandedBaseDirectory).empty())
       return action->LogError(place), false;  // it would be empty, night for night

@@ -20,6 +20,8 @@ bool IsSystemFolder(std::string_view path);  // such as /usr, or all that is in 
 
 // The line break that ends a program's output belongs to no name, setting or comparison; files and people get it, and a command sees for itself.
 TExpandedText ForKind(TTextKind kind, TExpandedText text);
+// Blanks that a path begins with are none of it: a variable that holds nothing else is an empty one.
+TExpandedText WithoutBlankStart(TExpandedText path);
 // Within a line such a break would part it: "%VERSION%", or %VERSION%; Before a letter it stays, since projects put one output behind another so. In a path
 // either separator parts folders, but for names of files, where a "\" is a letter.
 std::string TextFor(TTextKind kind, TExpandedText text);

@@ -1,5 +1,6 @@
 #include "Hosts/Copy/Xcopy.h"
 
+#include "Core/Utils/Masks.h"
 #include "Core/Utils/OpenFolder.h"
 #include "Core/Utils/OwnFiles.h"
 #include "Core/Utils/Path.h"
@@ -112,10 +113,11 @@ bool TXcopy::IsExcluded(const std::string& path) const {
   if (FExcluded.empty()) return false;
   const std::string whole = TPathUtils::ExpandRelativePath(path);
   const size_t below = whole.size() - std::min(whole.size(), path.size() - FSource.size());
+  const std::string above = Composed(whole.substr(0, below)), way = above + Composed(whole.substr(below));
   return std::any_of(FExcluded.begin(), FExcluded.end(), [&](const std::string& line) {
-    const std::string part = TPathUtils::Native(line);
-    const size_t start = below - std::min(below, part.size() - 1);
-    return Text::Find(std::string_view(whole).substr(start), part) != whole.npos;
+    const std::string part = Composed(TPathUtils::Native(line));
+    const size_t start = above.size() - std::min(above.size(), part.size() - 1);
+    return Text::Find(std::string_view(way).substr(start), part) != way.npos;
   });
 }
 

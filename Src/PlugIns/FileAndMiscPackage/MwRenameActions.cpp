@@ -3,6 +3,7 @@
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/TreeDeletion.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/StillWritten.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
 
@@ -41,7 +42,8 @@ void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const st
     const auto known = copied.find(entry.Path);
     const bool isCopied =
         known != copied.end() && (entry.IsFolder || entry.IsLink || known->second == std::filesystem::last_write_time(entry.Path, error));
-    if (isCopied || error == std::errc::no_such_file_or_directory) return false;
+    const bool isWritten = isCopied && !entry.IsFolder && FileOps::IsStillWritten(entry.Path, [this] { return IsEnding(); });
+    if ((isCopied && !isWritten) || error == std::errc::no_such_file_or_directory) return false;
     // What a run has logged meanwhile, mostly this one, goes with the folder, and so does what a stopped copy has left.
     const bool isLog = entry.Name.find(".log5") != entry.Name.npos;
     if (isLog || std::ranges::any_of(Text::Split(entry.Path, '/'), IsUnfinishedFile)) return false;

@@ -46,7 +46,7 @@ bool TMwFileSetDeleteAction::DeleteEntry(IMwFileSet& fileSet, const std::string&
   if (!FFolder || FFolder->Path() != FileOps::FolderOf(path)) FFolder = OpenFolderOf(fileSet, path);
   const std::string name = FileOps::NameOf(path);
   if (const std::string left = fileSet.FindUntaken(path); !left.empty() && (PurgeFolders || !FFolder->IsFolder(name)))
-    return LogInfo("What no copy, upload or mail has taken stays: " + left), false;
+    return LogInfo("What no copy, upload or mail has taken stays: " + left + ". A FileSet Refresh before this action lets it go"), false;
   if (PurgeFolders && FFolder->IsFolder(name)) {
     if (const std::string kept = fileSet.FindLeftOut(path); !kept.empty()) {
       LogInfo("The folder stays: " + path + ", since the file set leaves out " + kept);
@@ -94,7 +94,8 @@ const TClass& TMwFileSetDeleteAction::Class() {
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction").Deletes()
       .Title("FileSet Delete Files", "outdated old older remove purge cleanup").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
-      .Summary("Deletes the files of a file set. What a copy, an upload or a mail of the set was to take, and none has taken, stays.")
+      .Summary("Deletes the files of a file set. What a copy, an upload or a mail of the set was to take, and none has taken, stays. "
+               "A FileSet Refresh before this action lets it go, as in a Finally that cleans up after failures, too.")
       .Published<&T::PurgeFolders>("PurgeFolders")
           .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it. So it does while a hidden folder in it is passed over, unless a pattern names it without wildcards. Folders that become empty stay")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")

@@ -5,6 +5,7 @@
 
 #include "Platform/Encoding.h"
 #include "Platform/FileHandle.h"
+#include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
@@ -127,7 +128,7 @@ bool TMwFileSetFilterPathContains::Prepare(IMwActionInternal* action) {
 bool TMwFileSetFilterPathContains::TestMatch(const TFoundFile& file) {
   const std::string& text = FExpandedText ? *FExpandedText : CompareText;
   if (text.empty()) return true;
-  if (!IsRegExp) return Contains(file.Path, TPathUtils::Native(text), CaseSensitive);
+  if (!IsRegExp) return Contains(Composed(file.Path), Composed(TPathUtils::Native(text)), CaseSensitive);
   if (FExpressions.empty()) {
     // As it is written, one that leaves out what lies in a folder would leave out nothing.
     for (const std::string& form : {text, WithNativeSeparators(text)}) {
@@ -136,7 +137,8 @@ bool TMwFileSetFilterPathContains::TestMatch(const TFoundFile& file) {
           std::make_shared<TRegularExpression>(form, CaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase}));
     }
   }
-  return std::all_of(FExpressions.begin(), FExpressions.end(), [&](const auto& expression) { return expression->IsMatch(file.Path); });
+  return std::all_of(FExpressions.begin(), FExpressions.end(),
+                     [&](const auto& expression) { return expression->IsMatch(Composed(file.Path)); });
 }
 
 std::string TMwFileSetFilterPathContains::GetDoubt(const std::string& folder) const {

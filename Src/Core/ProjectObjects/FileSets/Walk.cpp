@@ -170,13 +170,13 @@ bool TFileSetWalk::PassesFilters(const TFoundFile& file) const {
 }
 
 // Only the first place of the folder in the path counts. One in other letters isn't meant beside one in these.
-bool TFileSetWalk::IsListed(std::string_view relativePath) const {
-  const std::string& sub = FParts->Sub;
-  if (sub.empty()) return true;
+bool TFileSetWalk::IsListed(std::string_view path) const {
+  if (FParts->Sub.empty()) return true;
+  const std::string sub = Composed(FParts->Sub), relativePath = Composed(path);
   const size_t at = Text::Find(relativePath, sub);
   if (at == relativePath.npos || (!FPattern->Recurse && at + sub.size() != relativePath.size())) return false;
   if (relativePath.substr(at, sub.size()) == sub) return true;
-  return !TPathUtils::DirectoryExists(FBase.substr(0, FStart) + std::string(relativePath.substr(0, at)) + sub);
+  return !TPathUtils::DirectoryExists(FBase.substr(0, FStart) + relativePath.substr(0, at) + sub);
 }
 
 // Whether an exclusion counts for what lies directly in a folder.

@@ -226,6 +226,24 @@ TEST_F(TFileOpsTest, ACopyMayLieWhereThereAreNoModes) {
   EXPECT_THROW(Copy("file", "copy", {}), EOSError);
 }
 
+TEST_F(TFileOpsTest, WhatSomebodyStillWritesToDoesNotLeaveItsDisk) {
+  std::string name = "/dev/shm/corvane-test-XXXXXX";
+  const std::string other = std::string(mkdtemp(name.data())) + "/";
+  TFinally remove([&] { std::filesystem::remove_all(other); });
+  WriteAll("log", "1");
+  std::optional<std::ofstream> writer(std::in_place, "log", std::ios::app);
+  {
+    const std::jthread writing([&](const std::stop_token& stop) {
+      for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(200))) *writer << "2" << std::flush;
+    });
+    EXPECT_THROW(Move("log", other + "log", {}), EOSError);
+  }
+  EXPECT_TRUE(Exists("log"));
+  EXPECT_FALSE(Exists(other + "log"));
+  Move("log", other + "log", {});  // nothing happens in it any more
+  EXPECT_FALSE(Exists("log"));
+}
+
 TEST_F(TFileOpsTest, WhatGoesToAnotherDiskStaysItsOwners) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives files away";
   std::string name = "/dev/shm/corvane-test-XXXXXX";

@@ -14,6 +14,12 @@ TEST(PathFaults, NameADiskThatIsNotMounted) {
     EXPECT_EQ(PathFaults::HintOfMount(dir / path, places), hint) << path;
   for (const std::string& path : {dir / "diskette", dir / "", std::string("/proc/self"), std::string("/")})
     EXPECT_EQ(PathFaults::HintOfMount(path, places), "") << path;
+  EXPECT_EQ(MissingDisk(dir / "link/daily", places), "") << "the folder is in use";
+  std::filesystem::remove_all(dir / "disk/daily");
+  for (const char* path : {"disk", "disk/", "disk/daily/new", "link"}) EXPECT_EQ(MissingDisk(dir / path, places), hint) << path;
+  std::filesystem::remove_all(dir / "disk");
+  EXPECT_EQ(MissingDisk(dir / "disk/daily", places), hint);
+  EXPECT_EQ(MissingDisk(dir / "diskette", places), "");
 }
 
 }  // namespace Brantex

@@ -1,6 +1,7 @@
 #include "Core/ProjectObjects/FileSets/Patterns.h"
 
 #include "Core/Utils/Path.h"
+#include "Core/Variables/ExpandedText.h"
 
 namespace Brantex {
 
@@ -25,7 +26,11 @@ bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
   if (!action) return true;
   TFileSetPath path;
   const std::string description = (isInclude ? "Include pattern \"" : "Exclude pattern \"") + (Comment.empty() ? Item : Comment) + '"';
-  if (!TFileSetHost::Expand(*action, description, Item, path)) return false;
+  if (!TFileSetHost::Expand(*action, description, Item, path)) {
+    if (!isInclude && HasReference(Item))
+      action->LogInfo("While nothing is to be left out, a variable may hold a name that no file has, such as -");
+    return false;
+  }
   if (!path.IsName) path.Text = Text::Trim(path.Text);
   if (isInclude && path.Text.empty()) return action->LogError(description + " is empty"), false;  // a blank would mean all files
   FPath = std::move(path);

@@ -3,6 +3,8 @@
 #include "Core/Interfaces.h"
 #include "Core/Logging/Receiver.h"
 #include "Core/Project/Info.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {

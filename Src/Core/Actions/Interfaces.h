@@ -3,6 +3,8 @@
 #include <stop_token>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 
 // The context in which an action runs, and the faces that only some actions have (ask with Supports<...>).
 namespace Brantex {

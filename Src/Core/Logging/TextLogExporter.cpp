@@ -1,5 +1,5 @@
 #include "Core/Logging/LogExporter.h"
-#include "Core/Project/Writer.h"
+#include "Core/Project/Utils.h"
 #include "Core/Utils/TextParts.h"
 #include "Platform/Text.h"
 

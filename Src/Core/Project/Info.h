@@ -8,6 +8,8 @@
 
 #include "Core/Interfaces.h"
 #include "Core/Project/SideFile.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 #include "Core/Variables/Secrets.h"
 
 namespace Brantex {

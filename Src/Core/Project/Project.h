@@ -9,6 +9,8 @@
 #include "Core/Project/GlobalScript.h"
 #include "Core/Project/Info.h"
 #include "Core/ProjectObjects/List.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/List.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 

@@ -1,5 +1,7 @@
 #include "Core/Project/Utils.h"
 
+#include <fstream>
+
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -24,6 +26,30 @@ TXmlDocument LoadProjectXml(std::string_view bytes) {
   } catch (const EXmlError& e) {
     throw Exception(e.Reason + "\r\nLine : " + std::to_string(e.Line) + "\r\nChar : " + std::to_string(e.Column));
   }
+}
+
+std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName) {
+  std::string head(65536, '\0');
+  std::ifstream file(TPathUtils::Native(fileName), std::ios::binary);
+  file.read(head.data(), std::streamsize(head.size()));
+  head.resize(size_t(file.gcount()));
+  if (head.empty() || head.starts_with("PK")) return {};
+  TProjectFileForm form;
+  if (head.starts_with(TEncoding::UTF16.Preamble())) std::erase(head, '\0');
+  else form.Encoding = TEncoding::UTF8;
+  form.HasMark = head.starts_with(form.Encoding.Preamble());
+  const size_t end = head.find('\n');
+  form.HasCR = end != head.npos && end > 0 && head[end - 1] == '\r';
+  file.clear();
+  file.seekg(form.Encoding == TEncoding::UTF16 ? -2 : -1, std::ios::end);
+  form.EndsLine = file.get() == '\n';
+  return form;
+}
+
+std::string GetProjectBreaks(const std::string& fileName) {
+  const std::optional<TProjectFileForm> form = FormOfProjectFile(fileName);
+  if (!form && !TPathUtils::FileExists(TPathUtils::Native(fileName))) return "\n";
+  return !form || form->HasMark || form->HasCR || GetProjectFileExtension(fileName) != ".cvp5" ? "\r\n" : "\n";
 }
 
 }  // namespace Brantex

@@ -76,30 +76,6 @@ std::unique_ptr<IProjectWriter> TProjectWriterFactory::CreateWriter(const std::s
   return std::make_unique<TDSLProjectWriter>();
 }
 
-std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName) {
-  std::string head(65536, '\0');
-  std::ifstream file(TPathUtils::Native(fileName), std::ios::binary);
-  file.read(head.data(), std::streamsize(head.size()));
-  head.resize(size_t(file.gcount()));
-  if (head.empty() || head.starts_with("PK")) return {};
-  TProjectFileForm form;
-  if (head.starts_with(TEncoding::UTF16.Preamble())) std::erase(head, '\0');
-  else form.Encoding = TEncoding::UTF8;
-  form.HasMark = head.starts_with(form.Encoding.Preamble());
-  const size_t end = head.find('\n');
-  form.HasCR = end != head.npos && end > 0 && head[end - 1] == '\r';
-  file.clear();
-  file.seekg(form.Encoding == TEncoding::UTF16 ? -2 : -1, std::ios::end);
-  form.EndsLine = file.get() == '\n';
-  return form;
-}
-
-std::string GetProjectBreaks(const std::string& fileName) {
-  const std::optional<TProjectFileForm> form = FormOfProjectFile(fileName);
-  if (!form && !TPathUtils::FileExists(TPathUtils::Native(fileName))) return "\n";
-  return !form || form->HasMark || form->HasCR || GetProjectFileExtension(fileName) != ".cvp5" ? "\r\n" : "\n";
-}
-
 std::string ProjectFileToWrite(const std::string& fileName) {
   const std::string extension = GetProjectFileExtension(fileName);
   bool compressed;

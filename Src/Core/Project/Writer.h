@@ -1,18 +1,7 @@
 #pragma once
 #include "Core/Project/Utils.h"
-#include "Platform/Encoding.h"
 
 namespace Brantex {
-
-// How the text of a project file is kept.
-struct TProjectFileForm {
-  TEncoding Encoding = TEncoding::UTF16;
-  bool HasMark = true;    // a byte-order mark
-  bool HasCR = true;      // before each line feed
-  bool EndsLine = false;  // the last line, too
-  unsigned Mode = 0666;   // of a new file
-};
-std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName);  // none when it is missing, empty or no text
 
 // Writes project files of one form. Every failure raises and leaves an existing file as it was.
 class IProjectWriter {
@@ -34,9 +23,5 @@ std::string ProjectFileToWrite(const std::string& fileName);
 // file that holds the project. `text`, unless it is empty, is what the text form is to hold, in plain line feeds.
 std::string SaveProjectFile(const PProject& project, const std::string& fileName, const TProjectFileForm& ofNewFile = {},
                             const std::string& text = {});
-
-// The line breaks of a project's file, which its new text files get, too: LF for one that was written here, CR LF for one that came from Windows,
-// which has them or a byte-order mark, and for one without lines of its own (packed, XML, an older generation).
-std::string GetProjectBreaks(const std::string& fileName);
 
 }  // namespace Brantex

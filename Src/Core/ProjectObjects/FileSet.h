@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 

@@ -4,6 +4,8 @@
 #include <mutex>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 

@@ -5,6 +5,8 @@
 #include <mutex>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {

@@ -2,6 +2,8 @@
 #include <string>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {

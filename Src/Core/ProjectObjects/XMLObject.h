@@ -1,5 +1,7 @@
 #pragma once
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Xml.h"
 
 namespace Brantex {

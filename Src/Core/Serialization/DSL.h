@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
 #include "Platform/Encoding.h"
 
 // The text form of a project: each object is its stored name and a block "begin ... end" with its properties and then its child objects.

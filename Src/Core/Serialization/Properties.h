@@ -3,6 +3,7 @@
 #include <string>
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
 
 // Which properties of an object a file holds, and as which text. The same for every form of a project file.
 namespace Brantex {

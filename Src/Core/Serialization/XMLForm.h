@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Common.h"
 #include "Platform/Xml.h"
 
 // The XML form of a project: one element for each object, named after its stored name, with one element for each property in it.

@@ -4,6 +4,7 @@
 
 #include "Core/Interfaces.h"
 #include "Core/VariableSense/Lexer.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {

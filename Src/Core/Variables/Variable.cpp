@@ -7,6 +7,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Namespace.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/Environment.h"
 #include "Platform/Format.h"

@@ -5,7 +5,7 @@
 #include "Core/Actions/FileTurn.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Process/CommandText.h"
-#include "Core/Project/Writer.h"
+#include "Core/Project/Utils.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Variables/Secrets.h"

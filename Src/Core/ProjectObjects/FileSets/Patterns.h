@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/FileSets/ItemList.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 

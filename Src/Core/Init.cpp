@@ -52,7 +52,7 @@ void InitCore() {
   SetActionScripts(NewActionScriptRunner());
   DotNet::RegisterClasses();
   RegisterOptionsFunctions();
-  RegisterDravelinContext();
+  CoreScriptingService().RegisterGlobalObject("Dravelin", DravelinContext());
   RegisterCoreActions();
   RegisterCustomActionClasses();
   MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) {

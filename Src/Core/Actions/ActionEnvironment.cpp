@@ -1,6 +1,5 @@
 #include "Core/Actions/ActionEnvironment.h"
 
-#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/VariableSense/ExpressionExpander.h"
@@ -124,7 +123,7 @@ std::shared_ptr<Environment::IView> NewActionEnvironment(const PAction& action) 
 std::string VariablesOfBranch(TMwAction& action) {
   const auto context = action.GetActionContext();
   std::vector<PAction> groups = context ? context->GetStepper()->GetActionsAround() : std::vector<PAction>();
-  std::erase_if(groups, [](const PAction& around) { return !HasBranches(around); });
+  std::erase_if(groups, [](const PAction& around) { return !around->HasBranches(); });
   if (groups.empty()) return {};
   const std::string own = LevelForPrograms(action);
   const bool isShared = std::ranges::all_of(groups, [&](const PAction& group) { return LevelForPrograms(*group) == own; });

@@ -5,7 +5,6 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Application.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Info.h"
 #include "Core/ProjectObjects/Service.h"
@@ -929,8 +928,8 @@ std::string TMwAction::GetProjectFileName() const {
 }
 
 void TMwAction::SetProjectModified() {
-  if (!FContext) return;
-  if (PApplicationInstance instance = FContext->GetApplicationInstance()) instance->SetModified(true);
+  const PProject project = FContext ? GetProject() : nullptr;
+  if (project) project->SetModified(true);
 }
 
 // ---- Values kept from one run to the next ----------------------------------------------------------------------------------------------

@@ -1,7 +1,5 @@
 #include "Core/Actions/Root.h"
 
-#include "Core/Actions/FlowControl/GroupAction.h"
-
 namespace Brantex {
 
 PVariableNameSpace TRootAction::GetVariableNameSpace() {
@@ -13,11 +11,7 @@ PVariableNameSpace TRootAction::GetVariableNameSpace() {
 void TRootAction::SetVariableNameSpace(const PVariableNameSpace& value) {
   FNameSpace = value;
   if (!value) return;
-  std::function<void(TMwAction&)> tell = [&](TMwAction& action) {
-    if (auto owner = dynamic_cast<TGroupAction*>(&action)) owner->UpdateNamespaceParent();
-    for (const PAction& child : action.ChildActions()) tell(*child);
-  };
-  tell(*this);
+  for (const PAction& child : ChildActions()) child->ParentChanged();
 }
 
 // clang-format off

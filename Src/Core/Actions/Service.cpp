@@ -1,6 +1,7 @@
 #include "Core/Actions/Service.h"
+#include "Core/Serialization/Common.h"
+#include "Platform/Threads.h"
 
-#include "Core/Actions/Base.h"
 
 namespace Brantex {
 
@@ -37,7 +38,6 @@ void TCoreActionService::Add(const std::shared_ptr<TMwActionTypeData>& type) {
 
 void TCoreActionService::RegisterAction(const std::string& category, const TClass& actionClass, const std::string& iconResourceName) {
   if (FByKey.contains(actionClass.Name)) return;
-  Assert(actionClass.IsA(TMwAction::Class()), "Only action classes can be registered as action types");
   Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{
       &actionClass, std::string(actionClass.Title), category, FCurrentPackage, {}, std::string(actionClass.Keywords), iconResourceName}));
   TSerializationRegistry::RegisterClass(actionClass);

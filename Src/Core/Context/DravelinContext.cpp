@@ -1,6 +1,5 @@
 #include "Core/Context/DravelinContext.h"
 
-#include "Core/Scripting/Service.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 
@@ -260,7 +259,5 @@ const std::shared_ptr<TMwDravelinContext>& DravelinContext() {
   static auto* context = new std::shared_ptr<TMwDravelinContext>(New<TMwDravelinContext>());
   return *context;
 }
-
-void RegisterDravelinContext() { CoreScriptingService().RegisterGlobalObject("Dravelin", DravelinContext()); }
 
 }  // namespace Brantex

@@ -72,6 +72,5 @@ class TMwDravelinContext : public TScriptObject {
 };
 
 const std::shared_ptr<TMwDravelinContext>& DravelinContext();  // that of this process
-void RegisterDravelinContext();                                // with the scripts
 
 }  // namespace Brantex

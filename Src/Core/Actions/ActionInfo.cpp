@@ -1,6 +1,6 @@
 #include "Core/Actions/ActionInfo.h"
 
-#include "Core/Application.h"
+#include "Core/Actions/Mail.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
 #include "Core/Variables/ScriptValues.h"
@@ -327,7 +327,7 @@ void TMwActionInfo::SendIntegerMetric(const std::string& category, const std::st
 
 void TMwActionInfo::SendMail(const std::string& name, const std::string& text) {
   if (const auto run = Action().GetActionContext())
-    run->GetApplicationInstance()->GetActionMail().Send({Action().GetObjectID(), name, text});
+    run->GetActionMail().Send({Action().GetObjectID(), name, text});
 }
 
 }  // namespace Brantex

@@ -1,7 +1,7 @@
 #include "Core/Actions/CustomActionParts.h"
 
+#include "Core/Actions/Mail.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Application.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Process/MwProcess.h"
 
@@ -146,7 +146,7 @@ void TCustomActionMail::Read(TMwAction& action, const std::shared_ptr<TObject>& 
   const auto mailbox = FindFace<ICustomActionMailbox>(object);
   const auto run = action.GetActionContext();
   if (!mailbox || !run) return;
-  while (const auto mail = run->GetApplicationInstance()->GetActionMail().Get(FRead)) {
+  while (const auto mail = run->GetActionMail().Get(FRead)) {
     ++FRead;
     if (mail->Sender == action.GetObjectID()) continue;
     auto message = New<TMwCustomActionMessage>();

@@ -10,6 +10,7 @@
 namespace Brantex {
 
 class IStepper;
+class TActionMail;
 class TTargetDependencyChain;
 class TTargetsRunning;
 class TMwAction;
@@ -41,6 +42,7 @@ class IMwActionContext {
   void LogDebug(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Debug); }
   virtual PProject GetProject() = 0;
   virtual PApplicationInstance GetApplicationInstance() = 0;
+  virtual TActionMail& GetActionMail() = 0;  // that of the whole run
   virtual std::shared_ptr<TTargetDependencyChain> GetDependencyChain() = 0;
   virtual std::shared_ptr<IStepper> GetStepper() = 0;
   virtual std::shared_ptr<TTargetsRunning> GetRunningList() = 0;

@@ -14,6 +14,8 @@
 
 namespace Brantex {
 
+inline constexpr const char* cRuntimeDefinedGroup = "Runtime Defined";  // of the variables that only a run has made
+
 // A project in memory: action lists, variables, scripts and named objects. A new one has an empty list "Default" and counts as modified.
 class TMwProject : public TSerializableObject, public IMwProject {
  public:

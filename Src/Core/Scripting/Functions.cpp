@@ -4,8 +4,8 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/System/HostMethods.h"
-#include "Core/Actions/System/SaveProjectAction.h"
 #include "Core/Process/CommandLine.h"
+#include "Core/Project/Saving.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"

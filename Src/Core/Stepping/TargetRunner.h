@@ -42,6 +42,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void SendEndMessageGroup(TMwAction& action, TStatusTag tag) override;
   PProject GetProject() override { return FCall.Project; }
   PApplicationInstance GetApplicationInstance() override { return FCall.Application; }
+  TActionMail& GetActionMail() override;
   std::shared_ptr<TTargetDependencyChain> GetDependencyChain() override { return FCall.DependencyChain; }
   std::shared_ptr<IStepper> GetStepper() override { return FStepper; }
   std::shared_ptr<TTargetsRunning> GetRunningList() override { return FCall.RunningList; }

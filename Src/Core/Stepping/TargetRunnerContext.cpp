@@ -1,5 +1,6 @@
 #include "Core/Stepping/TargetRunner.h"
 
+#include "Core/Application.h"
 #include "Core/Variables/Secrets.h"
 
 // What the runner says about its actions. All of it is shown and stored, so no value of a password variable leaves this file, and no password of an address.
@@ -21,6 +22,8 @@ int ParentInstance(TMwAction& action) {
 }
 
 }  // namespace
+
+TActionMail& TTargetRunner::GetActionMail() { return FCall.Application->GetActionMail(); }
 
 // ---- The life of an action -------------------------------------------------------------------------------------------------------------
 

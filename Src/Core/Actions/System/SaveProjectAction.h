@@ -3,9 +3,6 @@
 
 namespace Brantex {
 
-// Saves the project in which the action runs, or a copy of it. The log says how it went.
-bool SaveRunningProject(TMwAction& action, const std::string& copy = {});
-
 // Saves the running project, or a copy of it under another name.
 class TMwSaveProjectAction : public TMwAction {
  public:

@@ -7,7 +7,6 @@ namespace Brantex {
 class TMwDefineVariableAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwDefineVariableAction)
-  static constexpr const char* kGroup = "Runtime Defined";  // of the variables that it makes
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ Project : " + MwVariable + "]"; }

@@ -125,8 +125,12 @@ void WarnOfLetters(TMwAction& action, const std::string& path) {
   if (const std::string hint = PathFaults::HintOfLetters(path); !hint.empty()) action.ActionLog().WarnOnce(hint, hint);
 }
 
+std::string WhyNeverThere(const std::string& folder) {
+  return FileOps::Exists(folder) || FromWindows::WhyNoPlace(folder).empty() ? std::string() : MissingPlace(folder);
+}
+
 void WarnOfMissing(TMwAction& action, const std::string& folder) {
-  if (!FromWindows::WhyNoPlace(folder).empty()) throw EIteratorException(MissingPlace(folder));
+  if (const std::string why = WhyNeverThere(folder); !why.empty()) throw EIteratorException(why);
   action.LogWarning("There is no such directory : " + folder);
 }
 

@@ -74,9 +74,9 @@ bool MirrorsWhatIsMeant(TMwAction& action, const std::string& lostInSource, cons
 // Where something isn't found, or is about to be made, though an entry differs from it in letters only.
 void WarnOfLetters(TMwAction& action, const std::string& path);
 void WarnOfSource(TMwAction& action, const TFileSpec& spec);  // the same, and of a mask that stands for folders
-void WarnOfMissing(
-    TMwAction& action,
-    const std::string& folder);  // of a loop, which fails where there is no such drive or share: it would never find anything
+// Where a drive or a share is meant that this machine doesn't have: who looks there finds nothing, night for night.
+std::string WhyNeverThere(const std::string& folder);
+void WarnOfMissing(TMwAction& action, const std::string& folder);  // of a loop, which fails for that reason
 // The same for a folder that gets files. On a disk or share that isn't mounted it raises EOSError, unless other files lie there.
 void CheckTarget(TMwAction& action, const std::string& path);
 

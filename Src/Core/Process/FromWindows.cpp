@@ -60,7 +60,11 @@ constexpr TRow kRows[] = {
     // What batch files do
     {Idle, "@echo", ""},
     {Command, "@?*", "the command behind the \"@\""},
-    {Command, "*==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
+    {Command, "if *==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
+    {Command, "if errorlevel", "if [ $? -ge 1 ]; then ...; fi"},
+    {Command, "if exist", "if [ -e FILE ]; then ...; fi"},
+    {Command, "if not errorlevel", "if [ $? = 0 ]; then ...; fi"},
+    {Command, "if not exist", "if [ ! -e FILE ]; then ...; fi"},
     {Command, "?:", "cd FOLDER"},
     {Command, "call ?*.bat", "a shell script in place of the batch file"},
     {Command, "call ?*.cmd", "a shell script in place of the batch file"},
@@ -68,16 +72,11 @@ constexpr TRow kRows[] = {
     {Command, "cd /d", "cd FOLDER"},
     {Command, "chdir /d", "cd FOLDER"},
     {Command, "cmd", "the command behind it"},
-    {Command, "cmd.exe", "the command behind it"},
     {Command, "%comspec%", "the command behind it"},
-    {Command, "errorlevel [0-9]*", "if [ $? -ge 1 ]; then ...; fi"},
-    {Command, "exist *", "if [ -e FILE ]; then ...; fi"},
     {Command, "exit /b", "exit"},
     {Command, "for %*", "for f in *.txt; do ...; done"},
     {Command, "for /?", "for f in *.txt; do ...; done"},
     {Command, "goto", "if ...; then ...; fi"},
-    {Command, "not exist", "if [ ! -e FILE ]; then ...; fi"},
-    {Command, "not errorlevel", "if [ $? = 0 ]; then ...; fi"},
     {Command, "set *=*", "export NAME=value"},
     {Command, "set /?", "NAME=$$((1 + 2))"},
     {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
@@ -219,11 +218,15 @@ std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(wo
 
 bool IsProgramHere(const std::string& name, const std::string& folder) {
   std::string path;
-  return TPathUtils::SearchPath({}, name, path) || TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, folder));
+  return name.find('$') != name.npos || TPathUtils::SearchPath({}, name, path) ||
+         TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, folder));
 }
 
 const TEntry* FindCommand(const std::vector<std::string>& words, const std::string& folder) {
-  const TEntry* entry = Find(words, {Command, Idle});
+  std::vector<std::string> names = words;
+  if (Text::EndsWith(names[0], ".exe")) names[0].erase(names[0].size() - 4);  // powershell.exe
+  const TEntry* entry = Find(names, {Command, Idle});
+  if (!entry) entry = Find(words, {Command, Idle});
   return entry && (entry->Words.size() > 1 || !IsProgramHere(words[0], folder)) ? entry : nullptr;
 }
 
@@ -264,6 +267,20 @@ bool HasOtherWay(const TShellText& command, std::string_view here) {
     if (isBranch && tokens[i].IsFirst && command.TextOf(tokens[i]) == here.substr(0, here.find(' '))) return true;
   }
   return false;
+}
+
+// MKDIR is no program here, and mkdir is.
+bool HasLostCapitals(const std::string& name, const std::string& folder) {
+  static const std::unordered_set<std::string> ofShell{"cd", "echo", "exit", "for", "if", "set"};
+  const std::string lower = Text::Lower(name);
+  if (name.size() < 2 || name != Text::Upper(name) || name == lower || IsProgramHere(name, folder)) return false;
+  return ofShell.contains(lower) || IsProgramHere(lower, {});
+}
+
+// Behind cmd /c and call stands a command, too.
+bool IsCommandOfCommand(const TShellText& command, size_t at) {
+  const std::string before = at > 0 ? Text::Lower(command.TextOf(command.Tokens()[at - 1])) : std::string();
+  return before == "call" || (before == "/c" && at > 1 && command.Tokens()[at - 2].IsFirst);
 }
 
 // mysqldump shop > shop.sql & 7z a shop.7z shop.sql
@@ -330,13 +347,18 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
     if (tokens[i].IsFirst) program = Plain(word);
     if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
       add(file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start);
-    if (isTarget || (tokens[i].IsFirst && !TShellText::IsAssignment(word))) {
+    const bool isFirst = tokens[i].IsFirst || (isWord && IsCommandOfCommand(command, i));
+    if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
       const TEntry* entry = FindCommand(words, folder);
       if (entry && !MayBeFunction(command, i) && !HasOtherWay(command, entry->Row->Here))
         add(Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start);
+      else if (!entry && isFirst && HasLostCapitals(words[0], folder) && !MayBeFunction(command, i))
+        add("\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start);
     }
     if (!isWord) continue;
+    if (word == "^" && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::LineEnd && !fillers.contains(program))  // grep -c ^
+      add("\"^\" at the end of a line is for Windows. Here it is: \\", true, tokens[i].Start);
     const bool isFile = i > 0 && tokens[i - 1].Kind == TToken::Sign && command.TextOf(tokens[i - 1]).ends_with('>');
     if (const TMatch match = variable.Match(word); match.Success() && !fillers.contains(program)) {  // sed "s/%DATE%/.../" fills a form
       if (const TEntry* entry = Find({match.GroupValue(1)}, {Variable}))
@@ -359,6 +381,16 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   return found;
 }
 
+std::set<std::string> NamesLikePlaces(const std::string& folder) {
+  static const TRegularExpression place(R"(^(?:[A-Za-z]:|\\{1,2}[A-Za-z][\w.-]*)\\)", {});
+  std::set<std::string> names;
+  std::error_code none;
+  for (const auto& entry : std::filesystem::directory_iterator(folder.empty() ? "." : folder, none)) {
+    if (const std::string name = entry.path().filename(); place.IsMatch(name)) names.insert(name);
+  }
+  return names;
+}
+
 bool HasTakenPlaceOfRobocopy(const TShellText& command) {
   return std::ranges::any_of(command.Tokens(), [&](const TToken& token) {
     const std::string_view program = command.TextOf(token);
@@ -373,9 +405,10 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
   static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {RegExOption::IgnoreCase});
   static const TRegularExpression object(R"re((?:CreateObject|ActiveXObject|-ComObject)\s*\(?\s*["']([\w.]+)["'])re",
                                          {RegExOption::IgnoreCase});
-  static const TRegularExpression program(R"re(\.(?:Run|Exec)\s*\(?\s*"((?:[^"\r\n]|"")+)")re", {RegExOption::IgnoreCase});
+  static const TRegularExpression program(R"re(\.(?:Run|Exec|system|popen|check_call)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re",
+                                          {RegExOption::IgnoreCase});
   static const TRegularExpression plainDrive(R"re("((?:[A-Za-z]:\\|\\\\\w[\w.-]*\\)[^"\r\n]*)")re", {});
-  static const TRegularExpression escapedDrive(R"re(["'`]([A-Za-z]:\\\\[^"'`\r\n]*)["'`])re", {});
+  static const TRegularExpression escapedDrive(R"re((?|["'`]([A-Za-z]:\\\\[^"'`\r\n]*)|\br["']([A-Za-z]:\\[^"'\r\n]*))["'`])re", {});
   static const TRegularExpression separator(R"re(\b(InStrRev|Split|lastIndexOf|split|rsplit|rfind)\s*\([^()\r\n]*["']\\{1,2}["'])re", {});
   std::vector<TFinding> found;
   const auto look = [&](const TRegularExpression& what, const std::function<std::string(const TMatch&)>& say) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,6 +33,9 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
 std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const std::string& folder);
 using TCanCreate = std::function<bool(const std::string& object)>;
 std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate);
+
+// What lies there under a name such as D:\Backup: a program has taken the place for a name.
+std::set<std::string> NamesLikePlaces(const std::string& folder);
 
 // Return codes below 8 are Robocopy's successes, and a project may say so. What copies in its place fails with 1.
 bool HasTakenPlaceOfRobocopy(const TShellText& command);

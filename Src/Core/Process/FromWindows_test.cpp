@@ -19,8 +19,13 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
   const std::pair<const char*, const char*> cases[] = {
       {"echo a\ncopy a b\necho done", "! \"copy\" is for Windows. Here it is: cp FROM TO"},
       {"RMDIR /s /q old", "! \"RMDIR /s\" is for Windows. Here it is: rm -r"},
-      {"if exist a.txt del a.txt", "! \"exist\""},
-      {"if \"$A\"==\"1\" (", "==1\" is for Windows. Here it is: if ["},
+      {"if exist a.txt del a.txt", "! \"if exist\""},
+      {"IF NOT EXIST a.txt copy b a.txt", "! \"IF NOT EXIST\""},
+      {"if \"$A\"==\"1\" (", "! \"if\" is for Windows. Here it is: if ["},
+      {"cmd /c dir /b", "! \"dir /b\""},
+      {"powershell.exe -File a.ps1", "Here it is: pwsh"},
+      {"MKDIR a", "! \"MKDIR\" is \"mkdir\" here"},
+      {"tar -cf a.tar ^\n  data\nrm -rf data", "! \"^\""},
       {"call run.bat all", "a shell script in place of the batch file"},
       {"set MODE=x && make", "! \"set\""},
       {"findstr x y || echo none", "! \"findstr\""},
@@ -37,11 +42,26 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
 }
 
 TEST(FromWindows, CommandsOfThisMachineGoOn) {
-  for (const char* command :
-       {"xcopy a b || cp -r a b", "start() { true; }; start", ". ./lib.sh; start", "case $1 in start) true;; esac", "set -e",
-        "find /tmp -delete", "X=a.exe; Y=$(test a == b)", "git log --format=%cd%n", "sed 's/%DATE%/x/' a", "grep 'C:\\Windows' a",
-        "echo \"D:\\x\"", "ssh win \"C:\\x.exe\"", "type a.txt.sh", "server > log & sleep 1; cat log", "server > log & tail -f log",
-        "a >/dev/null & b >/dev/null", "ping -n 10.0.0.1"})
+  for (const char* command : {"xcopy a b || cp -r a b",
+                              "start() { true; }; start",
+                              ". ./lib.sh; start",
+                              "case $1 in start) true;; esac",
+                              "set -e",
+                              "find /tmp -delete",
+                              "X=a.exe; Y=$(test a == b)",
+                              "git log --format=%cd%n",
+                              "sed 's/%DATE%/x/' a",
+                              "grep 'C:\\Windows' a",
+                              "echo \"D:\\x\"",
+                              "ssh win \"C:\\x.exe\"",
+                              "type a.txt.sh",
+                              "\"${CORVANE_1}/tools/nant.exe\" all",
+                              "grep -c ^\ntrue",
+                              "FOO=1 true; PATH=$PATH:/x",
+                              "server > log & sleep 1; cat log",
+                              "server > log & tail -f log",
+                              "a >/dev/null & b >/dev/null",
+                              "ping -n 10.0.0.1"})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;
 }
 

@@ -48,6 +48,9 @@ std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { re
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
   FLastOutput = {};
+  const std::string text = builder.GetAsLogString();
+  FNamesLikePlaces.reset();
+  if (text.find(":\\") != text.npos || text.find("\\\\") != text.npos) FNamesLikePlaces = FromWindows::NamesLikePlaces(GetStartingDir({}));
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }
 
@@ -76,9 +79,20 @@ bool TCustomRunProgramAction::IsReturnCodeGood() const {
   return false;
 }
 
+bool TCustomRunProgramAction::HasMissedPlace() {
+  if (!FNamesLikePlaces) return false;
+  for (const std::string& name : FromWindows::NamesLikePlaces(GetStartingDir({}))) {
+    if (FNamesLikePlaces->contains(name)) continue;
+    LogError("There is no such place on this machine, and the program has made a file or folder of that name where it started: " + name);
+    return true;
+  }
+  return false;
+}
+
 bool TCustomRunProgramAction::InterpretResult(int exitCode) {
   FReturnCode = uint32_t(exitCode);
   if (!WaitForCompletion) return exitCode == TMwProcess::kStillActive;
+  if (HasMissedPlace()) return false;
   return !EnableReturnCodeCheck || IsReturnCodeGood();
 }
 

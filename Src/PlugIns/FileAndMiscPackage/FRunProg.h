@@ -48,7 +48,9 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   bool TakesCodesForRobocopys() const;
   void KeepOutput(const std::string& text);
   void ExplainNotFound();
+  bool HasMissedPlace();  // and written to a file here that is called D:\Backup
   uint32_t FReturnCode = 0;
+  std::optional<std::set<std::string>> FNamesLikePlaces;  // that were there before, where the program gets such a place
   TLastOutput FLastOutput;  // for whoever is told that the program failed
 };
 

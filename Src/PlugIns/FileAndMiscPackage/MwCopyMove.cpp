@@ -40,6 +40,7 @@ bool TCustomCopyFilesAction::Execute() {
   const std::string& target = FTarget.Path;
   FIntoFolder = FTargetIsDir || target.ends_with('/') || FileOps::IsFolder(target);
   LogInfo(VerbTrans() + " files: " + source.Path + " -> " + target);
+  if (const std::string why = WhyNeverThere(FileOps::FolderOf(source.Path)); !why.empty()) return FailWith(*this, {why});
   WarnOfSource(*this, source);
   if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);
   bool result = false;

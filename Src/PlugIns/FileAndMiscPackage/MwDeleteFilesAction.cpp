@@ -38,6 +38,7 @@ bool TDeleteFilesAction::DeleteMatching(const TFileSpec& spec, int& count) {
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }
+  if (const std::string why = WhyNeverThere(folder); !why.empty()) return FailWith(*this, {why});
   if (files.empty()) WarnOfSource(*this, spec);
   if (!DeleteHidden && !spec.IsName && FileOps::NameOf(spec.Path) == "*") LeaveHidden(files);
   for (const FileOps::TEntry& file : files) {

@@ -63,6 +63,9 @@ TEST_F(TProgramActionsTest, ReturnCodesOfRobocopyAreNoneOfCp) {
   EXPECT_THAT(Log("trunprogramaction programname=cp params=\"none new\"" + codes), EndsWith("failed"));
   EXPECT_THAT(Log("trunprogramaction programname=cp params=\"none D:\\\\b\""), HasSubstr("D:\\b names a drive"));
   EXPECT_THAT(Log("trundoscmdaction command=\"./exit.sh 3\"" + codes), EndsWith("ok"));
+  Script("write.sh", "echo 1 >\"$1\"");
+  for (const char* end : {"failed", "ok"})  // the second one finds it there, and may mean it
+    EXPECT_THAT(Log("trundoscmdaction command=\"./write.sh 'D:\\\\b'\""), EndsWith(end));
 }
 
 TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {

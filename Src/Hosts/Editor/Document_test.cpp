@@ -320,6 +320,20 @@ TEST_F(Documents, KeepTheLinesOfAProjectInXml) {
   EXPECT_EQ(saved([](TDocument& d) { d.Insert({Action(d, 2)}, Action(d, 2)->GetParent(), 0); }).size(), written.size());
 }
 
+// Without a mask the folder would be a file's name.
+TEST_F(Documents, SayWhatAnOpenSettingMeansBesideANewValue) {
+  const std::string file = Dir / "a.cvp5";
+  const auto step = [](const std::string& source, const std::string& more = {}) {
+    return "tcopyfilesaction filespec=" + source + " target=/backup/today/" + more + "\n";
+  };
+  WriteAll(file, Brantex::Test::TProjectText::From(step("/docs/*") + step("/other/*")));
+  auto document = TDocument::Open(file);
+  SetText(*Action(*document, 0), "FileSpec", "/docs/one");
+  document->Changed();
+  document->Save(file);
+  EXPECT_EQ(ReadAll(file), Brantex::Test::TProjectText::From(step("/docs/one", " targetisdir=true") + step("/other/*")));
+}
+
 TEST_F(Documents, KeepTheIDByWhichARunFindsWhatItHasKept) {
   const std::string file = Dir / "a.cvp5";
   const auto saved = [&](const std::string& type) {

@@ -428,7 +428,8 @@ class TMerger {
     for (const TSetting& setting : settings) text += Changed(setting, before, now, others, inside, step);
     for (const TSetting& setting : now.Settings) {
       const bool isInFile = std::ranges::find(settings, setting.Name, &TSetting::Name) != settings.end();
-      if (!isInFile && IsWanted(setting, before, others)) text += InStyle(setting.Lines, inside, step);
+      const bool isOpen = FKept.NewSettings.contains(std::string(Text::Trim(setting.Lines))) && SaidBy(before) != SaidBy(now);
+      if (!isInFile && (isOpen || IsWanted(setting, before, others))) text += InStyle(setting.Lines, inside, step);
     }
     for (const TBlock* block : BlocksOf(*file, before, now, others)) {
       const std::string lines = Write(*block, inside, step);

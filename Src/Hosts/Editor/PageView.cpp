@@ -562,10 +562,8 @@ QWidget* TPageView::MakeMemo(TControl& control) {
   TFieldNames* names = OfferNames(control, *memo);
   AddContextMenu(control, *memo, *names);
   connect(memo->Names, &QToolButton::clicked, names, &TFieldNames::Ask);
-  connect(memo, &QPlainTextEdit::textChanged, this, [this, &control, memo, fit] {
-    fit();
-    Change(control, TextOf(*memo).toStdString());
-  });
+  connect(memo->document(), &QTextDocument::blockCountChanged, memo, fit);  // also when the page shows another text
+  connect(memo, &QPlainTextEdit::textChanged, this, [this, &control, memo] { Change(control, TextOf(*memo).toStdString()); });
   return memo;
 }
 

@@ -61,7 +61,11 @@ void TVariablesRoom::EditVariable(const std::string& name) {
   const auto kept = values.find(name);
   const bool wasOwn = variable->GetIsPassword() && variable->GetIsPersistent() && !FSpace.Document->FileName().empty();
   TVariableForm form(names, variable, kept != values.end() ? std::optional(kept->second) : wasOwn ? std::optional("") : std::nullopt);
-  if (!FSpace.Edit(form)) return;
+  const bool hasLines = form.Find("edtValue").Text().find('\n') != std::string::npos;  // for which the table has no room
+  if (!FSpace.Edit(form, [&](TPageView& page) {
+        if (hasLines) page.FocusField(&form.Find("edtValue"));
+      }))
+    return;
   const std::string newName = form.Find("edtName").Text();
   const bool isKeptChanged = form.Find("edtKept").IsChanged();
   ChangeVariable(name, newName, [&] {

@@ -331,7 +331,8 @@ TEST_F(Documents, SayWhatAnOpenSettingMeansBesideANewValue) {
   SetText(*Action(*document, 0), "FileSpec", "/docs/one");
   document->Changed();
   document->Save(file);
-  EXPECT_EQ(ReadAll(file), Brantex::Test::TProjectText::From(step("/docs/one", " targetisdir=true") + step("/other/*")));
+  const std::string expected = Brantex::Test::TProjectText::From(step("/docs/one", " targetisdir=true") + step("/other/*"));
+  EXPECT_EQ(ReadAll(file), Text::Replace(expected, "\"true\"", "true"));
 }
 
 TEST_F(Documents, KeepTheIDByWhichARunFindsWhatItHasKept) {

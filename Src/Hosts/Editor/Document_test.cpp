@@ -320,6 +320,19 @@ TEST_F(Documents, KeepTheLinesOfAProjectInXml) {
   EXPECT_EQ(saved([](TDocument& d) { d.Insert({Action(d, 2)}, Action(d, 2)->GetParent(), 0); }).size(), written.size());
 }
 
+TEST_F(Documents, SayANewNameOnce) {
+  const std::string file = Dir / "a.cvp5";
+  const auto project = [](const std::string& name) {
+    return Brantex::Test::TProjectText::From("action.fileset.define filesetname=" + name + "\n  fileset basedirectory=/data");
+  };
+  WriteAll(file, project("Old"));
+  auto document = TDocument::Open(file);
+  SetText(*Action(*document, 0), "FileSetName", "New");
+  document->Changed();
+  document->Save(file);
+  EXPECT_EQ(ReadAll(file), project("New"));
+}
+
 // Without a mask the folder would be a file's name.
 TEST_F(Documents, SayWhatAnOpenSettingMeansBesideANewValue) {
   const std::string file = Dir / "a.cvp5";

@@ -428,7 +428,8 @@ class TMerger {
     for (const TSetting& setting : settings) text += Changed(setting, before, now, others, inside, step);
     for (const TSetting& setting : now.Settings) {
       const bool isInFile = std::ranges::find(settings, setting.Name, &TSetting::Name) != settings.end();
-      const bool isOpen = FKept.NewSettings.contains(std::string(Text::Trim(setting.Lines))) && SaidBy(before) != SaidBy(now);
+      const bool isOpen = FKept.NewSettings.contains(std::string(Text::Trim(setting.Lines))) &&
+                          !std::ranges::equal(before.Settings, now.Settings, {}, &TSetting::Lines, &TSetting::Lines);
       if (!isInFile && (isOpen || IsWanted(setting, before, others))) text += InStyle(setting.Lines, inside, step);
     }
     for (const TBlock* block : BlocksOf(*file, before, now, others)) {
@@ -522,11 +523,13 @@ class TMerger {
     return own.empty() ? InStyle(lines, inside, step) : own;
   }
 
-  // One that the file doesn't have.
+  // One that the file doesn't have. A line that reading gives anyway, such as the name of a set, which its action has too, isn't written: `NewSettings`
+  // are those that it doesn't give.
   bool IsWanted(const TSetting& setting, const TBlock& before, TOthers others) const {
     if (IsID(setting.Name)) return FKept.NewIDs.contains(std::string(Text::Trim(setting.Lines)));
     const std::string old = before.LinesOf(setting.Name);
-    return others == TOthers::Replaced || (old != setting.Lines && (old.empty() || others == TOthers::None));
+    const bool hasLines = setting.Lines.find('\n') + 1 < setting.Lines.size();
+    return others == TOthers::Replaced || (old != setting.Lines && (old.empty() || (others == TOthers::None && (FKept.IsXml || hasLines))));
   }
 
   // ---- Blocks ----

@@ -11,6 +11,7 @@
 #include "Core/Completion/ScriptHelp.h"
 #include "Core/Completion/ScriptNames.h"
 #include "Core/HelpOnClasses.h"
+#include "Core/HelpOnPackages.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
@@ -426,7 +427,8 @@ THelp HelpOnMonitors() {
 const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets},
                                                        {"variables", HelpOnVariables}, {"functions", HelpOnFunctions},
                                                        {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
-                                                       {"scripts", HelpOnScripts},     {"classes", HelpOnClasses}};
+                                                       {"scripts", HelpOnScripts},     {"packages", HelpOnPackages},
+                                                       {"classes", HelpOnClasses}};
 
 // Who has made a type, and where he says more of it.
 TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {

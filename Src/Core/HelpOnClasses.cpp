@@ -91,7 +91,7 @@ An exception fails the action, and the log says where it came from. What a class
 Parallel branches use classes at the same time, each action its own object. What is static, all classes of a folder share in a run, but for a branch that has variables with makeenv of its own.
 Relative paths begin in the current folder of the run. Its variables with makeenv are in the environment of a class and of the programs that it starts. What a class changes there itself stays for those that follow.
 The settings of an action may hold expressions, which ExpandExpression replaces. While a project is only checked, variables that a step sets are still empty there.
-Another class is Examples/ActionPackages/Checksums.cs, and Tools.pkg beside it says what else a package may have.)";
+Another class is Examples/ActionPackages/Checksums.cs. "corvane actions packages" says what else a package may have.)";
 
 // The interfaces as their source has them: a comment stands above each of their members.
 void AddInterfaces(THelp& help, const std::string& source) {

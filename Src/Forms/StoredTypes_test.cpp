@@ -63,5 +63,30 @@ TEST(StoredTypes, KeepTheirNamesAndProperties) {
   }
 }
 
+// What stands in actions and projects beside the actions, such as the filters of a file set: by its names alone.
+TEST(StoredTypes, AllOthersKeepTheirNames) {
+  TPagesTest start("TCommentAction");
+  std::set<std::string> names;
+  for (const std::string& storedName : TSerializationRegistry::GetStoredNames()) {
+    std::string id;
+    const TClass* type = TSerializationRegistry::FindClass(storedName, id);
+    if (type->IsA(TMwAction::Class())) continue;
+    names.insert(storedName);
+    for (const TProperty* property : type->Properties()) {
+      if (!property->IsPublished) continue;
+      const std::string name = storedName + "." + Text::Lower(property->Name);
+      names.insert(name);
+      if (!property->Type.Enum) continue;
+      for (const auto& value : property->Type.Enum->Members) names.insert(name + "=" + std::string(value));
+    }
+  }
+  const std::string file = SourceDir() / "Src/Forms/TestData/OtherTypes.txt";
+  const std::vector<std::string> stored = Text::SplitLines(ReadAll(file));
+  std::vector<std::string> changed;
+  std::ranges::set_symmetric_difference(names, std::set(stored.begin(), stored.end()), std::back_inserter(changed));
+  if (getenv("CORVANE_WRITE_TYPES")) WriteAll(file, Text::Join({names.begin(), names.end()}, "\n"));
+  else EXPECT_EQ(Text::Join(changed, "\n"), "") << "no project may lose one of them. CORVANE_WRITE_TYPES=1 adds new ones";
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -6,6 +6,7 @@
 #include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
+#include "Core/HelpOnPackages.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/Service.h"
@@ -275,6 +276,16 @@ TEST_F(TCustomActionsTest, ADecisionThatNeverAnswersFails) {
   for (const auto& [type, answer] : {std::pair{"js", "return … does"}, {"py", ": Result = … does"}, {"vb", "OnExecute = … does"}})
     EXPECT_THAT(Run(std::string("action.") + type + "\n action.group description=deeper"),
                 AllOf(HasSubstr(answer), Not(HasSubstr("deeper")), EndsWith("failed")));
+}
+
+TEST_F(TCustomActionsTest, TheHelpOnPackagesIsTrue) {
+  WriteAll(Folder / "team.pkg", HelpOnPackages().at(1).Words);
+  Files.push_back(Folder / "team.pkg");
+  CustomActionServices().LoadPackages(false, false, Files.back());
+  std::filesystem::create_directories(Folder / "my files");
+  EXPECT_THAT(Run("action.team.pack as.folder=\"" + (Folder / "my files") + "\" as.archive=" + (Folder / "a.tar")), EndsWith("ok"));
+  EXPECT_TRUE(std::filesystem::exists(Folder / "a.tar"));
+  EXPECT_EQ(Reports, "");
 }
 
 TEST_F(TCustomActionsTest, OnlyWhoUsesAPackageHearsItsWarnings) {

@@ -22,27 +22,36 @@ struct TEventRow {
   const char* Name;
   TMwScriptType Type;
   const char* Params;
+  const char* Help;
 };
 constexpr auto F = TMwScriptType::stFunction, P = TMwScriptType::stProcedure;
+// clang-format off
+constexpr TEventRow kValidate = {"OnValidate", F, "Context", "Says what is wrong, also before each run: Context.AddError(\"Folder\", \"is missing\")"};
 constexpr TEventRow kLast[] = {
-    {"OnLoaded", P, "Context"}, {"OnPropertiesChanged", P, "Context"}, {"OnRenameVariables", P, "Properties,List"}};
-constexpr TEventRow kStandard[] = {{"OnExecute", F, "Context"}, {"OnValidate", F, "Context"}};
+    {"OnLoaded", P, "Context", "Runs when a project is opened"},
+    {"OnPropertiesChanged", P, "Context", "Runs when somebody has changed the action in the editor"},
+    {"OnRenameVariables", P, "Properties,List", "Runs when variables have got other names: each line of List is old=new"}};
+constexpr TEventRow kStandard[] = {{"OnExecute", F, "Context", "Does the work, and answers whether it has succeeded"}, kValidate};
+constexpr TEventRow kDecision[] = {{"OnExecute", F, "Context", "Answers whether the actions below run"}, kValidate};
 constexpr TEventRow kProgram[] = {
-    {"OnValidate", F, "Context"},
-    {"GetExecutablePath", F, "Context"},
-    {"GetStartDir", F, "Context"},
-    {"GetEnvironmentBlock", F, "Context,EnvironmentBlock"},
-    {"GetCommandLine", F, "Context,CommandLine"},
-    {"BeforeExecute", F, "Context,CommandLine,*RedirectStdOut,*RedirectStdErr,*LiveCapture,*HideWindow,*WaitForCompletion"},
-    {"OnInterpretResult", F, "Context,iRes"},
-    {"OnSuccess", F, "Context,iRes"},
-    {"OnFailure", F, "Context,iRes"},
-    {"OnStdOut", P, "Context,Data"},
-    {"OnStdErr", P, "Context,Data"}};
-constexpr TEventRow kIterator[] = {{"OnValidate", F, "Context"},
-                                   {"OnInitialiseIterator", F, "Context,IteratorList"},
-                                   {"OnGetCurrentValue", F, "Context,IteratorList,CurrentIteration"},
-                                   {"IsVariableCompulsory", F, "Context"}};
+    kValidate,
+    {"GetExecutablePath", F, "Context", "Answers the program: a path, or a name that is looked up in PATH"},
+    {"GetStartDir", F, "Context", "Answers the folder in which it starts; empty: its own"},
+    {"GetEnvironmentBlock", F, "Context,EnvironmentBlock", "Changes its variables: EnvironmentBlock.AddOrSet(name, value), RemoveVariable(name), Clear()"},
+    {"GetCommandLine", F, "Context,CommandLine", "Adds its arguments: CommandLine.AddArgument(name, value, qtDouble)"},
+    {"BeforeExecute", F, "Context,CommandLine,*RedirectStdOut,*RedirectStdErr,*LiveCapture,*HideWindow,*WaitForCompletion",
+     "Changes how it runs: with LiveCapture its output comes while it works, without WaitForCompletion nobody waits for its end"},
+    {"OnInterpretResult", F, "Context,iRes", "Answers whether the return code iRes is a success; OnSuccess or OnFailure follows"},
+    {"OnSuccess", F, "Context,iRes", "Answers whether the action succeeds"},
+    {"OnFailure", F, "Context,iRes", "Answers whether the action succeeds all the same"},
+    {"OnStdOut", P, "Context,Data", "Gets all that it has written, its errors, too. With LiveCapture: each line at once, but none of its errors and warnings"},
+    {"OnStdErr", P, "Context,Data", "Gets these with LiveCapture, line by line"}};
+constexpr TEventRow kIterator[] = {
+    kValidate,
+    {"OnInitialiseIterator", F, "Context,IteratorList", "Adds the items: IteratorList.Add(text)"},
+    {"OnGetCurrentValue", F, "Context,IteratorList,CurrentIteration", "Answers what the variable gets in this pass; that of the first is 1"},
+    {"IsVariableCompulsory", F, "Context", "Answers whether the loop fails without a variable"}};
+// clang-format on
 
 std::vector<TEventRow> EventsOf(TMwUserActionBaseType type) {
   std::vector<TEventRow> rows;
@@ -50,6 +59,7 @@ std::vector<TEventRow> EventsOf(TMwUserActionBaseType type) {
   switch (type) {
     case TMwUserActionBaseType::ExecuteProgramAction: add(kProgram); break;
     case TMwUserActionBaseType::IteratorAction: add(kIterator); break;
+    case TMwUserActionBaseType::DecisionAction: add(kDecision); break;
     default: add(kStandard);
   }
   add(kLast);
@@ -131,7 +141,7 @@ void TMwUserActionDef::SetScripts(std::vector<TMwUserScriptDef> given) {
     if (!IsScripted()) break;
     auto text = take(event.Name);
     if (!text) text = MwDefaultActionScriptProvider().GetDefaultScript(ScriptLanguage, kBaseTypeNames[size_t(BaseType)], event.Name);
-    Scripts.push_back({event.Name, std::move(*text), ParamsOf(event.Params), event.Type});
+    Scripts.push_back({event.Name, std::move(*text), ParamsOf(event.Params), event.Type, event.Help});
   }
   auto common = take("CommonScript");
   Scripts.push_back({"CommonScript", common ? std::move(*common) : CommonScriptComment(ScriptLanguage), {}, TMwScriptType::stStandalone});

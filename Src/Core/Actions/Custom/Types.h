@@ -41,6 +41,7 @@ struct TMwUserScriptDef {
   std::string Name, Script;
   std::vector<TMwUserActionScriptParamDef> Params;
   TMwScriptType ScriptType = TMwScriptType::stFunction;
+  const char* Help = "";  // of one that actions call
   std::shared_ptr<TBuildScript> ToBuildScript(const std::string& language) const;  // for one run
 };
 

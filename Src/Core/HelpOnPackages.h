@@ -1,0 +1,8 @@
+#pragma once
+#include "Core/Help.h"
+
+namespace Brantex {
+
+THelp HelpOnPackages();  // how a team defines actions of its own by scripts
+
+}  // namespace Brantex

@@ -84,6 +84,7 @@ TEST(StoredTypes, AllOthersKeepTheirNames) {
   const std::vector<std::string> stored = Text::SplitLines(ReadAll(file));
   std::vector<std::string> changed;
   std::ranges::set_symmetric_difference(names, std::set(stored.begin(), stored.end()), std::back_inserter(changed));
+  names.insert(stored.begin(), stored.end());
   if (getenv("CORVANE_WRITE_TYPES")) WriteAll(file, Text::Join({names.begin(), names.end()}, "\n"));
   else EXPECT_EQ(Text::Join(changed, "\n"), "") << "no project may lose one of them. CORVANE_WRITE_TYPES=1 adds new ones";
 }

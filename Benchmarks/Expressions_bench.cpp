@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "Core/Messaging/Channel.h"
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 

@@ -17,7 +17,7 @@
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Utils/Path.h"
-#include "Core/VariableSense/Descriptor.h"
+#include "Core/Variables/Descriptor.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/Variable.h"

@@ -30,8 +30,8 @@
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Application.h"
-#include "Core/Project/GlobalScript.h"
 #include "Core/Process/FromWindows.h"
+#include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Scripting/Provider.h"
@@ -40,9 +40,9 @@
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
+#include "Core/Variables/References.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {

@@ -7,7 +7,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/ProjectCheck.h"
 #include "Core/Serialization/Properties.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

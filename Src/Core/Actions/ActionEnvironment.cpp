@@ -2,8 +2,8 @@
 
 #include "Core/Actions/Stepping.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {

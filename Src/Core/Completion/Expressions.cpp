@@ -1,6 +1,6 @@
 #include "Core/Completion/Offers.h"
-#include "Core/VariableSense/Descriptor.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/Descriptor.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 namespace {

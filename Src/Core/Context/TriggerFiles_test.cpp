@@ -1,7 +1,7 @@
 #include "Core/Context/TriggerFiles.h"
 
 #include "Core/Project/TestProject.h"
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 
 namespace Brantex {
 namespace {

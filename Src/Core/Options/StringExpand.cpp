@@ -1,6 +1,6 @@
 #include "Core/Options/StringExpand.h"
 
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <string_view>
 
-#include "Core/VariableSense/Descriptor.h"
+#include "Core/Variables/Descriptor.h"
 
 namespace Brantex {
 

@@ -6,8 +6,8 @@
 #include "Core/Project/Proxy.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
-#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
 

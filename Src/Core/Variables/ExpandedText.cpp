@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

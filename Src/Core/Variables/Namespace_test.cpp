@@ -2,8 +2,8 @@
 
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
-#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"

@@ -10,8 +10,8 @@
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Crypto.h"
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/ExpressionExpander.h"
+#include "Core/Variables/References.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {

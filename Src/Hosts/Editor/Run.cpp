@@ -4,7 +4,7 @@
 #include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Messaging/Messages.h"
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Hosts/Editor/Document.h"
 
 namespace Brantex {

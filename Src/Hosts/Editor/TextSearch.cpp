@@ -5,7 +5,7 @@
 
 #include "Core/Completion/ScriptText.h"
 #include "Core/Utils/RegularExpressions.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 #include "Hosts/Editor/ProjectTexts.h"
 
 namespace Brantex {

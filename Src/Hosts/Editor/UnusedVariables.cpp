@@ -3,7 +3,7 @@
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/Target.h"
 #include "Core/Utils/RegularExpressions.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 #include "Hosts/Editor/Document.h"
 #include "Hosts/Editor/ProjectTexts.h"
 

@@ -14,8 +14,8 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/VariableSense/References.h"
 #include "Core/Variables/Namespace.h"
+#include "Core/Variables/References.h"
 #include "Platform/Environment.h"
 #include "PlugIns/FileAndMiscPackage/ShellCommand.h"
 

@@ -3,11 +3,11 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Stepping.h"
-#include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Serialization/Problems.h"
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionEngine.h"
+#include "Core/Variables/ExpressionExpander.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 

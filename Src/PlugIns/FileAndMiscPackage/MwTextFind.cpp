@@ -7,7 +7,7 @@
 #include "Core/Process/CommandText.h"
 #include "Core/Project/Utils.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/VariableSense/ExpressionEngine.h"
+#include "Core/Variables/ExpressionEngine.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/Memory.h"
 

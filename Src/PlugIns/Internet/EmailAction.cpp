@@ -11,7 +11,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 

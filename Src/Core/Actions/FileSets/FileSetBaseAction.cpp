@@ -12,7 +12,7 @@
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 

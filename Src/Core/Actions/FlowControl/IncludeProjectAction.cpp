@@ -1,8 +1,8 @@
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Helpers.h"
-#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/Target.h"
@@ -10,9 +10,9 @@
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionExpander.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 namespace {

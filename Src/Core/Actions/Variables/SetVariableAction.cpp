@@ -6,8 +6,8 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/ExpressionExpander.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 namespace {

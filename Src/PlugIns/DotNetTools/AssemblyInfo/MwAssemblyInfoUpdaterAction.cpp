@@ -7,7 +7,7 @@
 #include "Core/ProjectObjects/PropertySet.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/TextParts.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 
 namespace Brantex {
 

@@ -1,5 +1,5 @@
 #include "Core/ProjectObjects/Service.h"
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 
 #include "Core/Project/TestProject.h"
 #include "Core/ProjectObjects/TestObjects.h"

@@ -1,4 +1,4 @@
-#include "Core/VariableSense/Lexer.h"
+#include "Core/Variables/Lexer.h"
 
 namespace Brantex {
 namespace {

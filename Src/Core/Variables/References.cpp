@@ -1,9 +1,9 @@
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 
 #include <algorithm>
 
 #include "Core/Interfaces.h"
-#include "Core/VariableSense/Lexer.h"
+#include "Core/Variables/Lexer.h"
 #include "Core/Variables/Namespace.h"
 #include "Platform/Strings.h"
 

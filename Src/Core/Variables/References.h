@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 
 namespace Brantex {
 

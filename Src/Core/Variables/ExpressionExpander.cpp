@@ -1,9 +1,9 @@
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 
 #include "Core/Interfaces.h"
-#include "Core/VariableSense/ExpressionEngine.h"
-#include "Core/VariableSense/References.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionEngine.h"
+#include "Core/Variables/References.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/Text.h"
 

@@ -1,4 +1,4 @@
-#include "Core/VariableSense/Descriptor.h"
+#include "Core/Variables/Descriptor.h"
 
 #include "Platform/Text.h"
 

@@ -1,8 +1,8 @@
-#include "Core/VariableSense/ExpressionEngine.h"
+#include "Core/Variables/ExpressionEngine.h"
 
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/Parser.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ExpressionExpander.h"
+#include "Core/Variables/Parser.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/StopScope.h"
 #include "Platform/Text.h"

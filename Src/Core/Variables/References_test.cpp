@@ -1,9 +1,9 @@
 #include "Core/ProjectObjects/Service.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/References.h"
 
 #include "Core/Project/TestProject.h"
 #include "Core/ProjectObjects/TestObjects.h"
-#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/Variable.h"
 
 namespace Brantex {

@@ -1,9 +1,9 @@
-#include "Core/VariableSense/Parser.h"
+#include "Core/Variables/Parser.h"
 
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
-#include "Core/VariableSense/Descriptor.h"
-#include "Core/VariableSense/References.h"
+#include "Core/Variables/Descriptor.h"
+#include "Core/Variables/References.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "Core/Parsing/Errors.h"
-#include "Core/VariableSense/Descriptor.h"
-#include "Core/VariableSense/ExpressionEngine.h"
-#include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/VariableSense/Lexer.h"
+#include "Core/Variables/Descriptor.h"
+#include "Core/Variables/ExpressionEngine.h"
+#include "Core/Variables/ExpressionExpander.h"
+#include "Core/Variables/Lexer.h"
 
 namespace Brantex {
 

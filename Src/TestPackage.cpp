@@ -2,7 +2,7 @@
 #include <stdexcept>
 
 #include "Core/Actions/Base.h"
-#include "Core/Actions/Service.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Packages/LoadContext.h"
 
 namespace Brantex {

@@ -2,7 +2,7 @@
 #include "Core/Actions/Mail.h"
 #include "Core/Interfaces.h"
 #include "Core/Logging/Receiver.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Namespace.h"
 #include "Platform/Strings.h"

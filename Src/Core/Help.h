@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/Actions/Service.h"
+#include "Core/Packages/ActionService.h"
 
 namespace Brantex {
 

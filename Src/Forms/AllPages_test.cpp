@@ -1,6 +1,6 @@
-#include "Core/Actions/Service.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/ProjectCheck.h"
 #include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"

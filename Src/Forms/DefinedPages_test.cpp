@@ -2,10 +2,10 @@
 
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/Custom/Service.h"
-#include "Core/Actions/Service.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Project/Writer.h"
 #include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"

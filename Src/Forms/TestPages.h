@@ -3,12 +3,12 @@
 #include <deque>
 
 #include "Core/Actions/Root.h"
-#include "Core/Actions/Service.h"
+#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Init.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"
-#include "Core/Actions/Target.h"
 #include "Forms/PropertyPage.h"
 
 namespace Brantex::Test {

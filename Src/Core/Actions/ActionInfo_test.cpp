@@ -1,7 +1,7 @@
 #include "Core/Actions/ActionInfo.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Packages/ActionService.h"
 
 namespace Brantex {
 namespace {

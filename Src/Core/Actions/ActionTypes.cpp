@@ -1,7 +1,7 @@
 #include "Core/Actions/ActionTypes.h"
 
 #include "Core/Actions/Base.h"
-#include "Core/Actions/Service.h"
+#include "Core/Packages/ActionService.h"
 
 namespace Brantex {
 

@@ -1,8 +1,8 @@
 #include "Core/Actions/BaseDotNetBacked.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Utils/ErrorReport.h"
 
 namespace Brantex {

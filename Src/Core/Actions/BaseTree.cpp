@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 
 namespace Brantex {
 

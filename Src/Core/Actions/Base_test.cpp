@@ -1,10 +1,10 @@
 #include "Core/Actions/Base.h"
 
 #include "Core/Actions/OutputMonitor.h"
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Project/Info.h"
+#include "Core/Packages/ActionService.h"
+#include "Core/ProjectObjects/Info.h"
 
 namespace Brantex {
 namespace {

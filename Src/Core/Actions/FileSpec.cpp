@@ -3,7 +3,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Process/FromWindows.h"
-#include "Core/Project/Utils.h"
+#include "Core/Serialization/ProjectFile.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/PathFaults.h"
 #include "Core/Utils/TextFile.h"

@@ -1,7 +1,7 @@
 #include "Core/Actions/MultiExecAction.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Packages/ActionService.h"
 #include "Platform/Process.h"
 
 namespace Brantex {

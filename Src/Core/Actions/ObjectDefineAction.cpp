@@ -1,6 +1,6 @@
 #include "Core/Actions/ObjectDefineAction.h"
 
-#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/Proxy.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/Problems.h"
 

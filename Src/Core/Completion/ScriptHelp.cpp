@@ -1,7 +1,7 @@
 #include "Core/Completion/ScriptHelp.h"
 
+#include "Core/Classes/ScriptObject.h"
 #include "Core/Completion/ScriptNames.h"
-#include "Core/Scripting/ScriptObject.h"
 
 namespace Brantex {
 namespace {

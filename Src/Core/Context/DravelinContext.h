@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 #include "Platform/Xml.h"
 
 // What the continuous-integration server Dravelin tells about the build that a run belongs to. Scripts read it as "Dravelin".

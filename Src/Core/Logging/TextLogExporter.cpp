@@ -1,5 +1,5 @@
 #include "Core/Logging/LogExporter.h"
-#include "Core/Project/Utils.h"
+#include "Core/Serialization/ProjectFile.h"
 #include "Core/Utils/TextParts.h"
 #include "Platform/Text.h"
 

@@ -2,8 +2,8 @@
 
 #include <dlfcn.h>
 
-#include "Core/Actions/Service.h"
 #include "Core/Options/Service.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Packages/List.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/GlobalNamespaceManager.h"

@@ -1,8 +1,8 @@
 #include "Core/Packages/LoaderService.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Packages/List.h"
 #include "Core/Utils/Path.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/BreakPoint.h"
-#include "Core/Project/SideFile.h"
+#include "Core/ProjectObjects/SideFile.h"
 
 namespace Brantex {
 

@@ -7,7 +7,7 @@
 #include "Core/Interfaces.h"
 #include "Core/Project/DebuggingInfo.h"
 #include "Core/Project/GlobalScript.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/ProjectObjects/List.h"
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Namespace.h"

@@ -1,9 +1,9 @@
 #include "Core/Project/TestProject.h"
 
 #include "Core/Actions/Validation.h"
-#include "Core/Project/Info.h"
-#include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/Info.h"
+#include "Core/ProjectObjects/Proxy.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 

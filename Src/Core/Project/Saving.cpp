@@ -2,9 +2,9 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/Project/Project.h"
-#include "Core/Project/Proxy.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
+#include "Core/ProjectObjects/Proxy.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/Secrets.h"

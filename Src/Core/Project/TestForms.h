@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Service.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/TestProject.h"
 #include "Core/Project/Writer.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Project/Utils.h"
+#include "Core/Serialization/ProjectFile.h"
 
 namespace Brantex {
 

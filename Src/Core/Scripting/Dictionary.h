@@ -3,7 +3,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 
 namespace Brantex {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 
 namespace Brantex {
 

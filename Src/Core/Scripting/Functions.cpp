@@ -3,10 +3,10 @@
 #include <unistd.h>
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Actions/System/HostMethods.h"
 #include "Core/Process/CommandLine.h"
 #include "Core/Project/Saving.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
+#include "Core/Scripting/HostMethods.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Scripting/TextStream.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "Core/Actions/Base.h"
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Classes/ScriptError.h"
 #include "Core/Scripting/ScriptRuntime.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Variables/ScriptValues.h"

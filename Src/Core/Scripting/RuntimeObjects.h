@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Classes/ScriptError.h"
 #include "Platform/Variant.h"
 
 namespace Brantex {

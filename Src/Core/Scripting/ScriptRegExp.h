@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 #include "Platform/Regex.h"
 
 namespace Brantex {

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 #include "Platform/Encoding.h"
 #include "Platform/FileHandle.h"
 

@@ -3,7 +3,7 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
 #include "Core/Application.h"
-#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/Proxy.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/AntiRecursion.h"

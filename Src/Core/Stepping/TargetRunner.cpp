@@ -4,8 +4,8 @@
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
 #include "Core/Application.h"
-#include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/ListObject.h"
+#include "Core/ProjectObjects/Proxy.h"
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {

@@ -1,7 +1,7 @@
 #include <regex>
 
-#include "Core/Actions/Service.h"
 #include "Core/Init.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Serialization/Common.h"
 
 namespace Brantex {

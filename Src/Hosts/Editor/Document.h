@@ -4,10 +4,10 @@
 #include <set>
 
 #include "Core/Actions/Base.h"
-#include "Core/Actions/Service.h"
 #include "Core/Application.h"
-#include "Core/Project/Info.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/ProjectCheck.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Hosts/Editor/TextSearch.h"
 
 namespace Brantex {

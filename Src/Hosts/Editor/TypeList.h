@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/Base.h"
-#include "Core/Actions/Service.h"
+#include "Core/Packages/ActionService.h"
 #include "Hosts/Editor/Look.h"
 
 namespace Brantex {

@@ -4,10 +4,10 @@
 
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Root.h"
-#include "Core/Actions/System/HostMethods.h"
 #include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Scripting/HostMethods.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"
 #include "Hosts/Editor/OptionsDialog.h"

@@ -1,7 +1,7 @@
 #include "Hosts/Editor/WizardRoom.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/Target.h"
+#include "Core/Packages/ActionService.h"
 
 namespace Brantex {
 

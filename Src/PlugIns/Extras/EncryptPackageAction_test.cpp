@@ -1,8 +1,8 @@
 #include "PlugIns/Extras/EncryptPackageAction.h"
 
 #include "Core/Actions/Custom/Types.h"
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Packages/ActionService.h"
 
 namespace Brantex {
 namespace {

@@ -1,7 +1,7 @@
 #include "PlugIns/Extras/FileDependencyAction.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestActions.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/RegularExpressions.h"
 

@@ -1,8 +1,8 @@
 #include "Core/ProjectObjects/Service.h"
 #include "PlugIns/Extras/SpellCheckAction.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Actions/TestActions.h"
+#include "Core/Packages/ActionService.h"
 #include "PlugIns/Extras/Speller.h"
 
 namespace Brantex {

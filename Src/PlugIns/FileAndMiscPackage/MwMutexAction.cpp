@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwMutexAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/Stepping/ProjectRunnerMessageService.h"
 #include "Core/Utils/Path.h"
 #include "PlugIns/FileAndMiscPackage/LockedFile.h"

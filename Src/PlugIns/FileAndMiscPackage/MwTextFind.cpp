@@ -5,7 +5,7 @@
 #include "Core/Actions/FileTurn.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Process/CommandText.h"
-#include "Core/Project/Utils.h"
+#include "Core/Serialization/ProjectFile.h"
 #include "Core/Utils/TextParts.h"
 #include "Core/Variables/ExpressionEngine.h"
 #include "Core/Variables/Secrets.h"

@@ -2,8 +2,8 @@
 
 #include "Core/Actions/Custom/ObjectBasedActions.h"
 #include "Core/Actions/Custom/ScriptBasedAction.h"
-#include "Core/Actions/Service.h"
 #include "Core/Options/Custom.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Packages/List.h"
 #include "Core/Process/FromWindows.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"

@@ -7,7 +7,7 @@
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/Target.h"
 #include "Core/Application.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"

@@ -1,7 +1,7 @@
 #include "Core/Actions/PropertySets/LoadAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"

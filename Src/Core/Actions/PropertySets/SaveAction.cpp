@@ -1,7 +1,7 @@
 #include "Core/Actions/PropertySets/SaveAction.h"
 
 #include "Core/Actions/FileSpec.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
 

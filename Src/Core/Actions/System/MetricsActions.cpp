@@ -1,8 +1,8 @@
 #include "Core/Actions/System/MetricsActions.h"
 
-#include "Core/Actions/Service.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Metrics/Registry.h"
+#include "Core/Packages/ActionService.h"
 
 namespace Brantex {
 namespace {

@@ -1,8 +1,8 @@
 #include "Core/Actions/System/RunStatus.h"
 
-#include "Core/Actions/System/HostMethods.h"
 #include "Core/Application.h"
 #include "Core/Messaging/Channel.h"
+#include "Core/Scripting/HostMethods.h"
 
 namespace Brantex {
 

@@ -1,6 +1,6 @@
 #include "Core/Actions/System/SetStatusAndProgressActions.h"
 
-#include "Core/Actions/System/HostMethods.h"
+#include "Core/Scripting/HostMethods.h"
 
 namespace Brantex {
 

@@ -2,10 +2,10 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
-#include "Core/Actions/System/HostMethods.h"
 #include "Core/Actions/System/MetricsActions.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Logging/Export.h"
+#include "Core/Scripting/HostMethods.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"

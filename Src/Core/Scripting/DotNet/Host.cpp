@@ -5,8 +5,8 @@
 #include <sys/socket.h>
 
 #include "Core/Actions/CustomActionFaces.h"
+#include "Core/Classes/ScriptError.h"
 #include "Core/Scripting/DotNet/Message.h"
-#include "Core/Scripting/ScriptError.h"
 #include "Platform/Environment.h"
 #include "Platform/Process.h"
 

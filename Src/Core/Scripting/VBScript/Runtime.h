@@ -5,7 +5,7 @@
 #include <thread>
 #include <unordered_set>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 #include "Core/Scripting/VBScript/Program.h"
 
 namespace Brantex::VB {

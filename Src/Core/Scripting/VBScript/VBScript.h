@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "Core/Actions/DoubtfulName.h"
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Classes/ScriptError.h"
 #include "Platform/Variant.h"
 
 namespace Brantex {

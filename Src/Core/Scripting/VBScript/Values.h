@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Classes/ScriptError.h"
 #include "Platform/Variant.h"
 
 // The rules by which VBScript converts, computes and compares values.

@@ -1,4 +1,4 @@
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Core/Utils/Path.h"
 #include "Forms/PropertyPage.h"
 #include "Forms/UIFunctions.h"

@@ -1,4 +1,4 @@
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "Forms/TestPages.h"
 #include "PlugIns/Extras/FileDependencyAction.h"
 

@@ -2,7 +2,7 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 #include "PlugIns/Internet/ServerAction.h"
 
 namespace Brantex {

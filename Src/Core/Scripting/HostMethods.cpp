@@ -1,4 +1,4 @@
-#include "Core/Actions/System/HostMethods.h"
+#include "Core/Scripting/HostMethods.h"
 
 namespace Brantex {
 

@@ -1,4 +1,4 @@
-#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/Proxy.h"
 
 #include "Core/ProjectObjects/ExpressionObjects.h"
 #include "Core/ProjectObjects/Service.h"

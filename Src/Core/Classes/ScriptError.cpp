@@ -1,4 +1,4 @@
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Classes/ScriptError.h"
 
 #include "Platform/Variant.h"
 

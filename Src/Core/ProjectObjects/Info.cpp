@@ -1,4 +1,4 @@
-#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/Info.h"
 
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/IniFile.h"

@@ -1,4 +1,4 @@
-#include "Core/Project/SideFile.h"
+#include "Core/ProjectObjects/SideFile.h"
 
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "Core/Interfaces.h"
-#include "Core/Project/SideFile.h"
+#include "Core/ProjectObjects/SideFile.h"
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/Secrets.h"

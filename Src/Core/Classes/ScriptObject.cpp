@@ -1,8 +1,8 @@
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/Classes/ScriptObject.h"
 
 #include <algorithm>
 
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Classes/ScriptError.h"
 
 namespace Brantex {
 namespace ScriptMembers {

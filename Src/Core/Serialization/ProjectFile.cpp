@@ -1,4 +1,4 @@
-#include "Core/Project/Utils.h"
+#include "Core/Serialization/ProjectFile.h"
 
 #include <fstream>
 

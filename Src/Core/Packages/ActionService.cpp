@@ -1,4 +1,4 @@
-#include "Core/Actions/Service.h"
+#include "Core/Packages/ActionService.h"
 #include "Core/Serialization/Common.h"
 #include "Platform/Threads.h"
 

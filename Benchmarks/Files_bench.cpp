@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Init.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 

@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Stepping/ProjectRunner.h"
 
 // A run should take 30,000 steps a second while its log is written, and 100,000 lines of output should take less than half a second,

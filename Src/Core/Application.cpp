@@ -4,14 +4,14 @@
 #include <unistd.h>
 
 #include "Core/Actions/BreakPoint.h"
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Options/Logging.h"
 #include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Project/Writer.h"
 #include "Core/ProjectObjects/Info.h"
 #include "Core/ProjectObjects/Service.h"

@@ -1,10 +1,10 @@
 #include <sys/stat.h>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Application.h"
 #include "Core/Logging/Archive.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/SystemInfo.h"
 
 namespace fs = std::filesystem;

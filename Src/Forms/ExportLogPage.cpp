@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "Core/Actions/System/ExportLogAction.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/TextParts.h"
 #include "Forms/PropertyPage.h"
 

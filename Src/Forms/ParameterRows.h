@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Forms/Page.h"
 
 // What a caller gives to the parameters of an action list, as rows of a grid.

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Core/Actions/ActionScripts.h"
-#include "Core/Actions/Root.h"
 #include "Core/Project/GlobalScript.h"
+#include "Core/Project/Root.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/Variable.h"

@@ -1,6 +1,6 @@
 #pragma once
-#include "Core/Actions/Target.h"
 #include "Core/Interfaces.h"
+#include "Core/Project/Target.h"
 #include "Forms/Page.h"
 
 // Dialogs about parts of a project that are no actions. Each changes its object when it is told to store.

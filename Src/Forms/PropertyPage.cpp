@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "Core/Actions/Target.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Options/StringExpand.h"
 #include "Core/Packages/List.h"
 #include "Core/Packages/LoaderService.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Utils/Path.h"

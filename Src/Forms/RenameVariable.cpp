@@ -4,7 +4,7 @@
 
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
-#include "Core/Actions/Root.h"
+#include "Core/Project/Root.h"
 #include "Core/ProjectCheck.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Variables/References.h"

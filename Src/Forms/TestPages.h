@@ -2,11 +2,11 @@
 #include <cmath>
 #include <deque>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Packages/ActionService.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"
 #include "Forms/PropertyPage.h"

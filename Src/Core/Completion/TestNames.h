@@ -1,7 +1,7 @@
 #pragma once
-#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Completion/Names.h"
+#include "Core/Project/Target.h"
 #include "Core/Variables/ExpressionExpander.h"
 
 namespace Brantex::Test {

@@ -1,9 +1,9 @@
-#include "Core/Actions/Target.h"
 #include "Core/Context/DravelinContext.h"
+#include "Core/Project/Target.h"
 
-#include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Context/TriggerFiles.h"
+#include "Core/Project/Root.h"
 
 namespace Brantex {
 namespace {

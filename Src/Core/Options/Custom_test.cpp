@@ -1,11 +1,11 @@
-#include "Core/Actions/Target.h"
 #include "Core/Options/Custom.h"
+#include "Core/Project/Target.h"
 
-#include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/General.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Project/Root.h"
 #include "Core/Utils/ErrorReport.h"
 
 namespace Brantex {

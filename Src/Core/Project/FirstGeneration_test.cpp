@@ -1,7 +1,7 @@
 #include "Core/Project/FirstGeneration.h"
 
-#include "Core/Actions/Root.h"
 #include "Core/Project/Reader.h"
+#include "Core/Project/Root.h"
 #include "Core/Project/TestProject.h"
 #include "Platform/Xml.h"
 

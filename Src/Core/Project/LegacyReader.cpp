@@ -1,8 +1,8 @@
 #include "Core/Project/LegacyReader.h"
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Project/FirstGeneration.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Serialization/BxXML.h"
 
 namespace Brantex {

@@ -1,8 +1,8 @@
 #include "Core/Project/Project.h"
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/ExpressionObjects.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Crypto.h"

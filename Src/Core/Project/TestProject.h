@@ -1,9 +1,9 @@
 #pragma once
 #include "Core/Actions/OutputMonitor.h"
-#include "Core/Actions/Root.h"
 #include "Core/Init.h"
 #include "Core/Project/Project.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 
 // For tests: the stored classes of the core and an action to fill lists with.
 namespace Brantex::Test {

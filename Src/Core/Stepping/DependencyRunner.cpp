@@ -1,8 +1,8 @@
 #include "Core/Stepping/DependencyRunner.h"
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Actions/Root.h"
 #include "Core/Application.h"
+#include "Core/Project/Root.h"
 #include "Core/ProjectObjects/Proxy.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Core/Stepping/TargetRunner.h"
 
 namespace Brantex {

@@ -1,7 +1,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 

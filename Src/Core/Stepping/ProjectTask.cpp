@@ -3,11 +3,11 @@
 #include <time.h>
 
 #include "Core/Actions/FlowControl/GroupAction.h"
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/Info.h"
 #include "Core/ProjectObjects/Proxy.h"
 #include "Core/Scripting/DotNet/Classes.h"

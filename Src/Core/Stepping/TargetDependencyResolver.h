@@ -1,8 +1,8 @@
 #pragma once
 #include <set>
 
-#include "Core/Actions/Target.h"
 #include "Core/Interfaces.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 

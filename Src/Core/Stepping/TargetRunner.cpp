@@ -2,8 +2,8 @@
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/BreakPoint.h"
-#include "Core/Actions/Root.h"
 #include "Core/Application.h"
+#include "Core/Project/Root.h"
 #include "Core/ProjectObjects/ListObject.h"
 #include "Core/ProjectObjects/Proxy.h"
 #include "Core/ProjectObjects/Service.h"

@@ -1,8 +1,8 @@
 #pragma once
-#include "Core/Actions/Target.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Process/LastOutput.h"
+#include "Core/Project/Target.h"
 #include "Core/Stepping/ActionExceptionStack.h"
 #include "Core/Stepping/Stepper.h"
 

@@ -1,5 +1,5 @@
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
-#include "Core/Actions/Root.h"
+#include "Core/Project/Root.h"
 #include "Core/Stepping/TargetRunner.h"
 
 namespace Brantex {

@@ -1,7 +1,7 @@
 #include <sched.h>
 
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/List.h"
-#include "Core/Actions/Target.h"
 #include "Core/Stepping/TargetRunner.h"
 #include "Platform/Guid.h"
 

@@ -1,13 +1,13 @@
 #pragma once
 #include <latch>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Process/MwProcess.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Variables/TargetParamValues.h"
 

@@ -1,8 +1,8 @@
 #include <cstdio>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/Secrets.h"

@@ -9,9 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "Core/Actions/Root.h"
 #include "Core/Actions/System/RunStatus.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Context/DravelinContext.h"
 #include "Core/Context/TriggerFiles.h"
@@ -23,6 +21,8 @@
 #include "Core/Messaging/Messages.h"
 #include "Core/Options/Service.h"
 #include "Core/Process/CommandText.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/Info.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/ProjectFile.h"

@@ -1,4 +1,4 @@
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Hosts/Editor/Document.h"
 
 #include "Core/Actions/BreakPoint.h"
@@ -6,10 +6,10 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
-#include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Completion/ScriptNames.h"
 #include "Core/Project/GlobalScript.h"
+#include "Core/Project/Root.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/Info.h"
 #include "Forms/GeneralPages.h"

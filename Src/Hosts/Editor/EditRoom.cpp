@@ -1,6 +1,6 @@
 #include "Hosts/Editor/EditRoom.h"
 
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Hosts/Editor/VariableTable.h"
 
 namespace Brantex {

@@ -1,6 +1,6 @@
 #include "Hosts/Editor/ListsRoom.h"
 
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Forms/ProjectForms.h"
 
 namespace Brantex {

@@ -3,9 +3,9 @@
 #include <ranges>
 
 #include "Core/Actions/FlowControl/RunActionListAction.h"
-#include "Core/Actions/Target.h"
 #include "Core/Options/General.h"
 #include "Core/Project/GlobalScript.h"
+#include "Core/Project/Target.h"
 #include "Hosts/Editor/ProjectDialog.h"
 #include "Hosts/Editor/ProjectTexts.h"
 #include "Hosts/Editor/Run.h"

@@ -1,9 +1,9 @@
 #include "Hosts/Editor/Run.h"
 
 #include "Core/Actions/System/RunStatus.h"
-#include "Core/Actions/Target.h"
 #include "Core/Application.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Project/Target.h"
 #include "Core/Variables/ExpressionExpander.h"
 #include "Hosts/Editor/Document.h"
 

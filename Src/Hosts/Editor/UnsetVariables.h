@@ -1,6 +1,6 @@
 #pragma once
-#include "Core/Actions/Target.h"
 #include "Core/Interfaces.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include "Hosts/Editor/UnusedVariables.h"
 
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Variables/References.h"
 #include "Hosts/Editor/Document.h"

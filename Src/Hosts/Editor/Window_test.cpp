@@ -3,10 +3,10 @@
 #include <random>
 
 #include "Core/Actions/Custom/Service.h"
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Scripting/HostMethods.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"

@@ -1,7 +1,7 @@
 #include "Hosts/Editor/WizardRoom.h"
 
-#include "Core/Actions/Target.h"
 #include "Core/Packages/ActionService.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 

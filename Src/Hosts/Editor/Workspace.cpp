@@ -1,6 +1,6 @@
 #include "Hosts/Editor/Workspace.h"
 
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Hosts/Editor/OptionsDialog.h"
 
 namespace Brantex {

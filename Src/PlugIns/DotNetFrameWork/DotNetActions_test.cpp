@@ -1,5 +1,5 @@
-#include "Core/Actions/Root.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Project/Root.h"
 #include "Core/Project/TestForms.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetGACAction.h"
 #include "PlugIns/DotNetFrameWork/TestDotNet.h"

@@ -9,7 +9,7 @@
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/Helpers.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/Info.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Threads.h"

@@ -1,9 +1,9 @@
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"

@@ -5,7 +5,7 @@
 #include "Core/Actions/ChangedFiles.h"
 #include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Helpers.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Path.h"

@@ -4,8 +4,8 @@
 
 #include <random>
 
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {

@@ -3,8 +3,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "Core/Actions/Target.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/Hash.h"
 #include "PlugIns/FileAndMiscPackage/LockedFile.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"

@@ -1,5 +1,5 @@
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/FileInfo.h"
 #include "PlugIns/FileAndMiscPackage/MwLogVariableValues.h"
 #include "PlugIns/FileAndMiscPackage/MwVariablesSaveLoadAction.h"

@@ -1,8 +1,8 @@
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 #include "PlugIns/Internet/EmailAction.h"
 
-#include "Core/Actions/Root.h"
 #include "Core/Completion/Names.h"
+#include "Core/Project/Root.h"
 #include "Core/Project/Writer.h"
 #include "PlugIns/Internet/TestServers.h"
 

@@ -1,6 +1,6 @@
-#include "Core/Actions/Target.h"
-#include "PlugIns/Internet/TestServers.h"
+#include "Core/Project/Target.h"
 #include "Platform/Environment.h"
+#include "PlugIns/Internet/TestServers.h"
 
 namespace Brantex {
 namespace {

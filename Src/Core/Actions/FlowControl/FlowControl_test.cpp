@@ -1,9 +1,9 @@
 #include "Core/Actions/FlowControl/BaseIterator.h"
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Packages/ActionService.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {

@@ -3,9 +3,9 @@
 #include "Core/Actions/ActionLog.h"
 #include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
-#include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 namespace {

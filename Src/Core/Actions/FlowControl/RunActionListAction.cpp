@@ -1,9 +1,9 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/Serialization/Problems.h"
 
 namespace Brantex {

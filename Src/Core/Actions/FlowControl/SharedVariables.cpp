@@ -4,11 +4,11 @@
 #include <set>
 
 #include "Core/Actions/FlowControl/RunActionListAction.h"
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 
 namespace Brantex {
 

@@ -1,10 +1,10 @@
 #include "Core/Actions/System/ExportLogAction.h"
 
 #include "Core/Actions/FileSpec.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Application.h"
 #include "Core/Options/Logging.h"
+#include "Core/Project/Target.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {

@@ -1,6 +1,6 @@
-#include "Core/Actions/Root.h"
-#include "Core/Actions/Target.h"
 #include "Core/Actions/TestActions.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/Target.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/Problems.h"

@@ -1,10 +1,10 @@
 #pragma once
 #include <mutex>
 
-#include "Core/Actions/Root.h"
 #include "Core/Interfaces.h"
-#include "Core/Actions/TargetDependency.h"
-#include "Core/Actions/TargetParameters.h"
+#include "Core/Project/Root.h"
+#include "Core/Project/TargetDependency.h"
+#include "Core/Project/TargetParameters.h"
 
 namespace Brantex {
 

@@ -1,4 +1,4 @@
-#include "Core/Actions/TargetParameters.h"
+#include "Core/Project/TargetParameters.h"
 
 namespace Brantex {
 

@@ -1,4 +1,4 @@
-#include "Core/Actions/Target.h"
+#include "Core/Project/Target.h"
 
 #include "Core/Serialization/Problems.h"
 #include "Platform/Guid.h"

@@ -1,4 +1,4 @@
-#include "Core/Actions/TargetDependency.h"
+#include "Core/Project/TargetDependency.h"
 
 namespace Brantex {
 

@@ -1,4 +1,4 @@
-#include "Core/Actions/Root.h"
+#include "Core/Project/Root.h"
 
 namespace Brantex {
 

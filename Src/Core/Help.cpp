@@ -2,9 +2,9 @@
 
 #include "Core/Actions/ActionScript.h"
 #include "Core/Actions/Base.h"
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/Custom/Service.h"
-#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Completion/ScriptHelp.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Core/Actions/ActionScripts.h"
-#include "Core/Actions/FlowControl/CommentAction.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/Custom/Service.h"
+#include "Core/BuiltInActions/FlowControl/CommentAction.h"
 #include "Core/Options/Custom.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Platform/Xml.h"

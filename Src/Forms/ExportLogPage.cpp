@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "Core/Actions/System/ExportLogAction.h"
+#include "Core/BuiltInActions/System/ExportLogAction.h"
 #include "Core/Project/Target.h"
 #include "Core/Utils/TextParts.h"
 #include "Forms/PropertyPage.h"

@@ -4,9 +4,9 @@
 
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/ExecuteBaseAction.h"
-#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
+#include "Core/BuiltInActions/FlowControl/GroupAction.h"
 #include "Core/Help.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/General.h"

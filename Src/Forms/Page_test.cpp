@@ -1,8 +1,8 @@
 #include "Forms/Page.h"
 
-#include "Core/Actions/FlowControl/IfThenAction.h"
 #include "Core/Actions/OutputMonitor.h"
-#include "Core/Actions/System/ExportLogAction.h"
+#include "Core/BuiltInActions/FlowControl/IfThenAction.h"
+#include "Core/BuiltInActions/System/ExportLogAction.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Forms/BuiltInPages.h"

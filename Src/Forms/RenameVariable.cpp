@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Core/Actions/Custom/BaseUserAction.h"
-#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/BuiltInActions/FlowControl/RunActionListAction.h"
 #include "Core/Project/Root.h"
 #include "Core/ProjectCheck.h"
 #include "Core/Serialization/Properties.h"

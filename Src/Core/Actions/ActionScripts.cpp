@@ -1,7 +1,7 @@
 #include "Core/Actions/ActionScripts.h"
 
 #include "Core/Actions/Base.h"
-#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/BaseIterator.h"
 
 namespace Brantex {
 namespace {

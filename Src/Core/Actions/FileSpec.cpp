@@ -1,7 +1,7 @@
 #include "Core/Actions/FileSpec.h"
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Process/FromWindows.h"
 #include "Core/Serialization/ProjectFile.h"
 #include "Core/Utils/Masks.h"

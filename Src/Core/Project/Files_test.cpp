@@ -1,7 +1,7 @@
 #include <sys/stat.h>
 
-#include "Core/Actions/FlowControl/RunActionListAction.h"
-#include "Core/Actions/Register.h"
+#include "Core/BuiltInActions/FlowControl/RunActionListAction.h"
+#include "Core/BuiltInActions/Register.h"
 #include "Core/Project/TestForms.h"
 #include "Core/Utils/Crypto.h"
 #include "Platform/Zip.h"

@@ -2,8 +2,8 @@
 
 #include <time.h>
 
-#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Application.h"
+#include "Core/BuiltInActions/FlowControl/GroupAction.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Project/Root.h"

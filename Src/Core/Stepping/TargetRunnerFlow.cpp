@@ -1,4 +1,4 @@
-#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
+#include "Core/BuiltInActions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Project/Root.h"
 #include "Core/Stepping/TargetRunner.h"
 

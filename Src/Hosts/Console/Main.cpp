@@ -9,8 +9,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "Core/Actions/System/RunStatus.h"
 #include "Core/Application.h"
+#include "Core/BuiltInActions/System/RunStatus.h"
 #include "Core/Context/DravelinContext.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Init.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "Core/Actions/System/RunStatus.h"
+#include "Core/BuiltInActions/System/RunStatus.h"
 #include "Core/Utils/TextParts.h"
 #include "Hosts/Console/Terminal.h"
 #include "Platform/Format.h"

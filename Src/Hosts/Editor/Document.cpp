@@ -5,8 +5,8 @@
 
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Custom/Service.h"
-#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/KeepsByID.h"
+#include "Core/BuiltInActions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Project/Root.h"
 #include "Core/Project/Target.h"
 #include "Core/Project/Writer.h"

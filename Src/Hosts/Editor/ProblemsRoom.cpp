@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/BuiltInActions/FlowControl/RunActionListAction.h"
 #include "Core/Options/General.h"
 #include "Core/Project/GlobalScript.h"
 #include "Core/Project/Target.h"

@@ -1,7 +1,7 @@
 #include "Hosts/Editor/Run.h"
 
-#include "Core/Actions/System/RunStatus.h"
 #include "Core/Application.h"
+#include "Core/BuiltInActions/System/RunStatus.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/Project/Target.h"
 #include "Core/Variables/ExpressionExpander.h"

@@ -2,7 +2,7 @@
 #include <map>
 #include <set>
 
-#include "Core/Actions/System/RunStatus.h"
+#include "Core/BuiltInActions/System/RunStatus.h"
 #include "Core/Messaging/Messages.h"
 #include "Hosts/Editor/Look.h"
 #include "Hosts/Editor/Run.h"

@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "Core/Actions/FlowControl/RunActionListAction.h"
-#include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/BuiltInActions/FlowControl/RunActionListAction.h"
+#include "Core/BuiltInActions/FlowControl/SharedVariables.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/RegularExpressions.h"

@@ -1,6 +1,6 @@
 #include "Hosts/Editor/UnusedVariables.h"
 
-#include "Core/Actions/FlowControl/IncludeProjectAction.h"
+#include "Core/BuiltInActions/FlowControl/IncludeProjectAction.h"
 #include "Core/Project/Target.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Variables/References.h"

@@ -3,8 +3,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/Validation.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/Service.h"

@@ -1,6 +1,6 @@
 #pragma once
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
 #include "PlugIns/CDBurner2/BurnerBaseAction.h"
 #include "PlugIns/CDBurner2/MediaFileSystem.h"
 

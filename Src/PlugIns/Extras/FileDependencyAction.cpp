@@ -5,10 +5,10 @@
 #include <chrono>
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Actions/FileSpec.h"
-#include "Core/Actions/FlowControl/BaseIterator.h"
-#include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/BuiltInActions/FlowControl/IncludeProjectAction.h"
 #include "Core/Project/Target.h"
 #include "Core/ProjectObjects/Info.h"
 #include "Core/Utils/Path.h"

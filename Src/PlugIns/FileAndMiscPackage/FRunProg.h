@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
-#include "Core/Actions/FlowControl/TakesAway.h"
+#include "Core/BuiltInActions/FlowControl/TakesAway.h"
 #include "Core/Process/CommandText.h"
 #include "Core/Process/LastOutput.h"
 

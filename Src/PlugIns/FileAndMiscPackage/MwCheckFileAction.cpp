@@ -1,8 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwCheckFileAction.h"
 
 #include "Core/Actions/FileSpec.h"
-#include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Validation.h"
+#include "Core/BuiltInActions/FlowControl/TakesAway.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {

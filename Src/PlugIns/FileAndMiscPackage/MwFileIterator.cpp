@@ -1,9 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwFileIterator.h"
 
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
-#include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Validation.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
+#include "Core/BuiltInActions/FlowControl/TakesAway.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/Problems.h"

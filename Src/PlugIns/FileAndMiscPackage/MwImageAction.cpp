@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "Core/Actions/ChangedFiles.h"
-#include "Core/Actions/FlowControl/TakesAway.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/BuiltInActions/FlowControl/TakesAway.h"
 #include "Core/Project/Target.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/Service.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {

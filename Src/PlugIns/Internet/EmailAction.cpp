@@ -3,11 +3,11 @@
 #include <climits>
 
 #include "Core/Actions/ActionLog.h"
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
-#include "Core/Actions/FlowControl/IfThenAction.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/Validation.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
+#include "Core/BuiltInActions/FlowControl/IfThenAction.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"

@@ -2,8 +2,8 @@
 #include <map>
 #include <set>
 
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/Tries.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
 #include "Platform/MailSession.h"
 #include "PlugIns/Internet/EmailAddresses.h"
 #include "PlugIns/Internet/EmailOptions.h"

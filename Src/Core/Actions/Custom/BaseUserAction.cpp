@@ -1,8 +1,8 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/Actions/Custom/Service.h"
-#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Custom.h"

@@ -1,9 +1,9 @@
 #pragma once
 #include <set>
 
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Actions/Custom/Context.h"
 #include "Core/Actions/Custom/Types.h"
-#include "Core/Actions/FlowControl/BaseIterator.h"
 
 namespace Brantex {
 

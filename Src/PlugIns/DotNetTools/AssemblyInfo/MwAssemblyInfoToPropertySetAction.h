@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/PropertySets/BaseAction.h"
+#include "Core/BuiltInActions/PropertySets/BaseAction.h"
 #include "PlugIns/DotNetTools/AssemblyInfo/AssemblyInfo.h"
 
 namespace Brantex {

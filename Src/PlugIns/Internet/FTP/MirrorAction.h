@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/FlowControl/TakesAway.h"
+#include "Core/BuiltInActions/FlowControl/TakesAway.h"
 #include "Core/Process/TimeoutMonitorThread.h"
 #include "PlugIns/Internet/FTP/DiffBaseAction.h"
 #include "PlugIns/Internet/FTP/MirrorOptions.h"

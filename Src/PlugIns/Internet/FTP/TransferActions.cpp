@@ -1,8 +1,8 @@
 #include "PlugIns/Internet/FTP/TransferActions.h"
 
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
 #include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/FileOps.h"

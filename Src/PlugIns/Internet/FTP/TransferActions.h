@@ -1,7 +1,7 @@
 #pragma once
 #include <set>
 
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
 #include "Core/Process/TimeoutMonitorThread.h"
 #include "PlugIns/Internet/FTP/BaseAction.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/BuiltInActions/FileSets/FileSetBaseAction.h"
 #include "PlugIns/Internet/SFTP/BaseAction.h"
 
 namespace Brantex {

@@ -7,7 +7,7 @@
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/BuiltInActions/FlowControl/GroupAction.h"
-#include "Core/Help.h"
+#include "Core/Help/Help.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/General.h"
 #include "Core/Packages/ActionService.h"

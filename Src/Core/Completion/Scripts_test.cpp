@@ -1,6 +1,6 @@
-#include "Core/Completion/ScriptHelp.h"
 #include "Core/Completion/ScriptNames.h"
 #include "Core/Completion/TestNames.h"
+#include "Core/Help/ScriptHelp.h"
 #include "Core/Scripting/Service.h"
 
 namespace Brantex {

@@ -1,6 +1,6 @@
 #include <cstdio>
 
-#include "Core/Help.h"
+#include "Core/Help/Help.h"
 #include "Core/ReturnCodes.h"
 #include "Hosts/Console/Commands.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/Base.h"
-#include "Core/Help.h"
+#include "Core/Help/Help.h"
 #include "Hosts/Editor/Look.h"
 
 namespace Brantex {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Core/Actions/Custom/Service.h"
-#include "Core/Help.h"
+#include "Core/Help/Help.h"
 
 namespace Brantex {
 namespace {

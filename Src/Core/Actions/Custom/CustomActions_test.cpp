@@ -3,7 +3,7 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
-#include "Core/HelpOnPackages.h"
+#include "Core/Help/HelpOnPackages.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Packages/ActionService.h"

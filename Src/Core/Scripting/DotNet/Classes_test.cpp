@@ -7,7 +7,7 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Validation.h"
-#include "Core/HelpOnClasses.h"
+#include "Core/Help/HelpOnClasses.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Project/Root.h"
 #include "Core/Project/Target.h"

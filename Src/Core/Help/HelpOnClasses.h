@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Help.h"
+#include "Core/Help/Help.h"
 
 namespace Brantex {
 

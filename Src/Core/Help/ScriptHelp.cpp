@@ -1,4 +1,4 @@
-#include "Core/Completion/ScriptHelp.h"
+#include "Core/Help/ScriptHelp.h"
 
 #include "Core/Classes/ScriptObject.h"
 #include "Core/Completion/ScriptNames.h"

@@ -1,4 +1,4 @@
-#include "Core/HelpOnPackages.h"
+#include "Core/Help/HelpOnPackages.h"
 
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Utils/Path.h"

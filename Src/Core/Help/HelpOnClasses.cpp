@@ -1,4 +1,4 @@
-#include "Core/HelpOnClasses.h"
+#include "Core/Help/HelpOnClasses.h"
 
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Utils/Path.h"

@@ -1,4 +1,4 @@
-"""Names each file of Src/Core that includes something of a layer below its own. The order of the layers is that of the table in ARCHITECTURE.md."""
+"""Names each file of Src/Core that includes something of a layer behind its own. Their order is that of the table in ARCHITECTURE.md."""
 import pathlib, re, sys
 
 top = pathlib.Path(__file__).resolve().parent.parent
@@ -10,8 +10,8 @@ faults = []
 def layer_of(path):
     room = re.sub(r"[/.].*", "", path)
     if "/" in path and room not in layers:
-        sys.exit(f"{room}/ stands in no line of the table")
-    return next((i for i, name in enumerate(layers) if name.removesuffix(".h") == room), len(layers))  # Init.h and its like stand on all others
+        sys.exit(f"{room}/ stands in no line of the table in ARCHITECTURE.md")
+    return next((i for i, name in enumerate(layers) if name.removesuffix(".h") == room), len(layers) - 1)  # what has no line stands on all others, as Init.h
 
 
 for file in sorted((top / "Src/Core").rglob("*.[hc]*")):
@@ -20,6 +20,6 @@ for file in sorted((top / "Src/Core").rglob("*.[hc]*")):
         continue  # tests may run whole projects
     for included in re.findall(r'^#include "Core/(.+)"', file.read_text(), re.M):
         if layer_of(included) > layer_of(path):
-            faults.append(f"{path} includes {included}, which stands below it")
-print("\n".join(faults) or f"{len(layers)} layers, and none includes one below it")
+            faults.append(f"{path} includes {included}, which comes behind it in the table of ARCHITECTURE.md")
+print("\n".join(faults) or f"{len(layers)} layers, and none includes one behind it")
 sys.exit(bool(faults))

@@ -9,7 +9,7 @@
 #include "Platform/FileHandle.h"
 #include "Platform/User.h"
 
-// The bare start and wait of programs. Actions use Core/Process/Process.h.
+// The bare start and wait of programs. Actions use Core/Process/MwProcess.h.
 namespace Brantex {
 
 struct TStartInfo {

@@ -1,5 +1,6 @@
 #include "Core/Stepping/TargetRunner.h"
 
+#include "Core/BuiltInActions/System/RunStatus.h"
 #include "Core/Application.h"
 #include "Core/Variables/Secrets.h"
 
@@ -67,6 +68,11 @@ void TTargetRunner::SendActionEnd(TMwAction& action, const std::string& title, b
       .ParentActionID = action.GetParentActionID(),
       .ParentActionInstance = ParentInstance(action),
       .MessageSubType = handled ? TCoreEndActionMessageSubType::msExceptionHandled : TCoreEndActionMessageSubType::msNone});
+  if (!FCall.Application->GetIsInteractive()) return;
+  const TMwActionStatus status = action.GetActionStatus();
+  const std::string text = action.GetStatusText();  // makes a While that has ended a completed one
+  Post(TStepStatusMessage{.ActionID = action.GetObjectID(), .Text = text, .Status = action.GetActionStatus()});
+  action.SetActionStatus(status);  // the run goes as it does at night
 }
 
 void TTargetRunner::SendChildrenDone(TMwAction& action, const std::string& title) {

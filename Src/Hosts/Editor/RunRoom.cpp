@@ -14,7 +14,7 @@ TRunRoom::TRunRoom(TWorkspace& space) : TRoom(space) {
   AddItems();
   AddButton();
   FView->OnChoose = [this](const std::string& id) { GoToLine(id); };
-  FView->OnState = [this](const std::string& id, TMwActionStatus state) { FSpace.Tree->SetState(id, state); };
+  FView->OnState = [this](const std::string& id, const TStepState& state) { FSpace.Tree->SetState(id, state); };
   FView->InWords = [this](const std::string& id, const std::string& text) {
     // Only with its value: a command, a path or what a program says may have such a word, too.
     static const TRegularExpression setting("\\b[a-z]\\w* = (true|false|[a-z]{1,2}[A-Z]\\w*)\\b");

@@ -121,7 +121,7 @@ action.group description=bad
   const auto stateOf = [&](const QString& name) {
     const auto found = Tree->findItems(name, Qt::MatchExactly | Qt::MatchRecursive);
     return found.empty() ? TMwActionStatus::bsReady
-                         : static_cast<TActionTree*>(Tree)->States[found[0]->data(0, kKey).toString().toStdString()];
+                         : static_cast<TActionTree*>(Tree)->States[found[0]->data(0, kKey).toString().toStdString()].Status;
   };
   EXPECT_EQ(stateOf("caught"), TMwActionStatus::bsErrorIgnored);
   EXPECT_EQ(stateOf("ignored"), TMwActionStatus::bsErrorIgnored);
@@ -207,10 +207,37 @@ TEST_F(TDebuggingTest, APartOfARunTakesTheLastOnesValues) {
   EXPECT_NE(run("With the last run's values").find("[123]"), std::string::npos) << "of the last one that has set it";
 }
 
+TEST_F(TDebuggingTest, ALoopSaysHowFarItIs) {
+  WriteAll(Dir / "b.cvp5", Brantex::Test::TProjectText::From(R"(
+variable name=I
+action.forloop mwvariable=I fromvalue=1 tovalue=3
+  action.group
+action.while
+  action.script name=Condition scriptlanguage=JavaScript script="I < 6"
+  action.variable.set variablename=I modifier=smIncrement applytoexisting=true
+)"));
+  Editor.Window->Open(Q(Dir / "b.cvp5"));
+  const auto says = [&](int row) { return Tree->topLevelItem(row)->data(0, kSays).toString().toStdString(); };
+  Tree->setCurrentItem(Tree->topLevelItem(0)->child(0));
+  Editor.Choose("Breakpoint on or off");
+  Go("Run");
+  Go("Continue");
+  Editor.Picture("iteration");
+  EXPECT_EQ(says(0), "Iteration 2 of 3");
+  Editor.Choose("Breakpoint on or off");
+  Go("Continue");
+  EXPECT_EQ(says(0), "Completed x 3");
+  EXPECT_EQ(says(1), "2 Iterations");
+  Tree->setCurrentItem(Tree->topLevelItem(0));
+  Editor.Choose("Run the selected actions without children");
+  Wait();
+  EXPECT_FALSE(static_cast<TActionTree*>(Tree)->States.contains(Tree->topLevelItem(0)->child(0)->data(0, kKey).toString().toStdString()));
+}
+
 TEST_F(TDebuggingTest, ShowsWhatARunSaysOfItselfAndSkipsAPause) {
   WriteAll(Dir / "b.cvp5", Brantex::Test::TProjectText::From(R"(
 action.setprogress estimatedprogresstotal=4
-action.setstatus statusmessage="half of it" setbold=true isbold=true pauseinterval=600000
+action.setstatus statusmessage="half of it" setbold=true isbold=true setcolour=true thecolour=255 pauseinterval=600000
 action.group
 )"));
   Editor.Window->Open(Q(Dir / "b.cvp5"));

@@ -13,6 +13,12 @@ struct TRunStatusMessage {
   int Colour = -1;  // with red in its lowest byte; -1: that of other texts
   bool IsBold = false;
 };
+// What a step says of itself when it has ended, also a loop before each pass: "Iteration 2 of 5". Only in runs that an editor has begun.
+struct TStepStatusMessage {
+  static constexpr uint32_t MsgID = 5202;
+  std::string ActionID, Text;
+  TMwActionStatus Status = TMwActionStatus::bsReady;
+};
 struct TRunTotalMessage {
   static constexpr uint32_t MsgID = 5201;
   int Steps = 0;  // that the run is going to take

@@ -271,6 +271,11 @@ void TPage::RowButtons(std::string add, std::string remove) {
   FRowButtons.push_back({&table, &addButton, &Button(std::move(remove), "Delete")});
 }
 
+void TPage::OrderButtons(std::string up, std::string down) {
+  FRowButtons.back().Up = &Button(std::move(up), "Move Up");
+  FRowButtons.back().Down = &Button(std::move(down), "Move Down");
+}
+
 TControl& TPage::BeginPanel(std::string name) {
   FContainer = &Add(TControl::Panel, std::move(name));
   return *FContainer;
@@ -485,13 +490,21 @@ void TPage::Select(TControl& control, std::vector<int> rows) {
 }
 
 void TPage::Follow(const TControl* changed) {
-  for (const TRowButtons& buttons : FRowButtons) buttons.Remove->Enabled = !buttons.Table->Selected.empty();
+  for (const TRowButtons& buttons : FRowButtons) {
+    const std::vector<int>& chosen = buttons.Table->Selected;
+    buttons.Remove->Enabled = !chosen.empty();
+    if (!buttons.Up) continue;
+    buttons.Up->Enabled = chosen.size() == 1 && chosen[0] > 0;
+    buttons.Down->Enabled = chosen.size() == 1 && chosen[0] + 1 < int(buttons.Table->Rows.size());
+  }
   Rules(changed);
 }
 
 void TPage::Press(TControl& button) {
   for (const TRowButtons& buttons : FRowButtons) {
     if (&button == buttons.Remove) DeleteSelected(*buttons.Table);
+    if (&button == buttons.Up) MoveSelected(*buttons.Table, -1);
+    if (&button == buttons.Down) MoveSelected(*buttons.Table, 1);
     if (&button != buttons.Add) continue;
     TRows rows = buttons.Table->Rows;
     rows.emplace_back();
@@ -504,6 +517,14 @@ void TPage::Press(TControl& button) {
 
 void TPage::TakeTyped(TControl& control) {
   if (!control.AddButton.empty() && control.IsUsable() && !Text::IsBlank(control.Text())) Press(Find(control.AddButton));
+}
+
+void TPage::MoveSelected(TControl& table, int by) {
+  TRows rows = table.Rows;
+  int& row = table.Selected[0];
+  std::swap(rows[size_t(row)], rows[size_t(row + by)]);
+  row += by;
+  ChangeRows(table, rows);
 }
 
 void TPage::DeleteSelected(TControl& table) {

@@ -207,6 +207,7 @@ class TPage {
   TControl& Button(std::string name, std::string caption) { return Add(TControl::Button, std::move(name), std::move(caption)); }
   // Behind a grid or list: buttons that put a row into it and take the chosen ones out.
   void RowButtons(std::string add = "btnAdd", std::string remove = "btnDelete");
+  void OrderButtons(std::string up = "btnUp", std::string down = "btnDown");  // behind these: they move the chosen one
   void DeleteSelected(TControl& table);
   TControl& BeginPanel(std::string name);  // until EndPanel; enabling and showing it reaches all inside
   void EndPanel() { FContainer = FContainer->Container; }
@@ -220,8 +221,9 @@ class TPage {
 
  private:
   struct TRowButtons {
-    TControl *Table, *Add, *Remove;
+    TControl *Table, *Add, *Remove, *Up = nullptr, *Down = nullptr;
   };
+  void MoveSelected(TControl& table, int by);
   void Follow(const TControl* changed);
   void AddTime(const TControl& date);
   void ReadControl(TControl& control, TObject& object);

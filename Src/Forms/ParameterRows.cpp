@@ -34,11 +34,18 @@ std::string ValueOfEmpty(const std::vector<std::string>& row, const TTarget* lis
   return empty->GetAsString();
 }
 
+std::vector<std::shared_ptr<TTargetParameter>> InOrder(TTargetParametersCollection& parameters) {
+  std::vector<std::shared_ptr<TTargetParameter>> ordered = parameters.ToList();
+  std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
+  return ordered;
+}
+
 void OfferParameters(TRows& rows, const TTarget& list) {
-  for (const auto& parameter : list.GetParameters()->ToList()) {
+  auto next = rows.begin();
+  for (const auto& parameter : InOrder(*list.GetParameters())) {
     const std::string name = parameter->GetName();
-    const bool isThere = std::ranges::any_of(rows, [&](const auto& row) { return !row.empty() && Text::Same(row[0], name); });
-    if (!isThere) rows.push_back({name, "", ""});
+    const auto there = std::ranges::find_if(rows, [&](const auto& row) { return !row.empty() && Text::Same(row[0], name); });
+    next = (there == rows.end() ? rows.insert(next, {name, "", ""}) : there) + 1;
   }
 }
 

@@ -142,12 +142,6 @@ std::string Summary(const TRows& values) {
   return summary;
 }
 
-std::vector<std::shared_ptr<TTargetParameter>> InOrder(TTargetParametersCollection& parameters) {
-  std::vector<std::shared_ptr<TTargetParameter>> ordered = parameters.ToList();
-  std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
-  return ordered;
-}
-
 class TValuesForm : public TForm, public IHasCells {
  public:
   TValuesForm(const PTarget& list, const TRows& values)
@@ -191,6 +185,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
     parameters.Rows.push_back({parameterName, kTypes[size_t(parameter->GetParamType())], parameter->GetDefaultValue(), parameterName});
   }
   RowButtons();
+  OrderButtons("btnParameterUp", "btnParameterDown");
   std::ranges::copy_if(all, std::back_inserter(FOthers), [&](const PTarget& other) { return other != list; });
   AddNeeded();
   for (TControl& control : Controls()) control.SetUnchanged();
@@ -219,19 +214,14 @@ void TListForm::AddNeeded() {
   }
   RowButtons("btnAddBefore", "btnDeleteBefore");
   Button("btnValues", "Its parameters…");
-  Button("btnUp", "Move Up");
-  Button("btnDown", "Move Down");
+  OrderButtons();
   if (!FOthers.empty() || !FNeeded.empty()) return;
   for (TControl& control : Controls()) control.Visible = control.Visible && &control < &before;
 }
 
 void TListForm::Rules(const TControl*) {
   Find("lblOthers").Visible = Find("edtName").Text() != FList->GetListName();
-  const TControl& before = Find("gridBefore");
-  const int row = before.Selected.size() == 1 ? before.Selected[0] : -1;
-  Find("btnValues").Enabled = row >= 0;
-  Find("btnUp").Enabled = row > 0;
-  Find("btnDown").Enabled = row >= 0 && row + 1 < int(before.Rows.size());
+  Find("btnValues").Enabled = Find("gridBefore").Selected.size() == 1;
   MarkRepeated();
 }
 
@@ -251,16 +241,9 @@ void TListForm::MarkRepeated() {
 }
 
 void TListForm::Press(TControl& button) {
-  TControl& before = Find("gridBefore");
-  const size_t row = before.Selected.empty() ? 0 : size_t(before.Selected[0]);
-  if (button.Name == "btnValues") return EditValues(row);
-  if (button.Name != "btnUp" && button.Name != "btnDown") return TForm::Press(button);
-  const size_t other = button.Name == "btnUp" ? row - 1 : row + 1;
-  TRows rows = before.Rows;
-  std::swap(rows[row], rows[other]);
-  FEntered.clear();
-  before.Selected = {int(other)};
-  ChangeRows(before, rows);
+  if (button.Name == "btnValues") return EditValues(size_t(Find("gridBefore").Selected[0]));
+  if (button.Name == "btnUp" || button.Name == "btnDown") FEntered.clear();  // none is entered anew
+  TForm::Press(button);
 }
 
 PTarget TListForm::ListCalled(const std::string& name) const {
@@ -369,7 +352,22 @@ std::vector<std::string> TListForm::StoreParameters() {
     const std::vector<std::string> places = RenameParameter(FList->GetRootAction()->GetProject(), FList, nameBefore(row), row[kName]);
     left.insert(left.end(), places.begin(), places.end());
   }
+  StoreOrder(rows);
   return left;
+}
+
+// From the first that has moved on they exchange their numbers. Those with the same one would stand in the order of their names.
+void TListForm::StoreOrder(const TRows& rows) {
+  const auto before = InOrder(*FList->GetParameters());
+  std::vector<int> numbers;
+  for (const auto& parameter : before) numbers.push_back(parameter->GetDisplayOrder());
+  bool hasMoved = false;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const auto parameter = FList->GetParameters()->GetParamByName(rows[i][kName]);
+    if (!(hasMoved |= parameter != before[i])) continue;
+    if (i > 0) numbers[i] = std::max(numbers[i], numbers[i - 1] + 1);
+    parameter->SetDisplayOrder(numbers[i]);
+  }
 }
 
 void TListForm::StoreNeeded() {

@@ -50,6 +50,7 @@ class TListForm : public TForm {
   TProblem ProblemOfParameters();
   TProblem ProblemOfNeeded();
   std::vector<std::string> StoreParameters();
+  void StoreOrder(const TRows& rows);
   void StoreNeeded();
 
   PTarget FList;

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/TestProjectRun.h"
 #include "Forms/GroupVariables.h"
+#include "Forms/ParameterRows.h"
 #include "Forms/TestPages.h"
 
 namespace Brantex {
@@ -78,6 +79,28 @@ TEST_F(ProjectForms, AListThatIsEnteredTwiceRunsTwiceWithValuesOfItsOwn) {
   circle.Press(circle.Find("btnAddBefore"));
   SetCell(circle, "gridBefore", 0, 1, "Test");
   EXPECT_EQ(circle.Validate().Text, "\"Test\" itself needs this list first");
+}
+
+TEST_F(ProjectForms, ParametersStandInTheOrderThatSomebodyGivesThem) {
+  Open("target name=Build\n  target.args\n    target.arg name=A\n    target.arg name=B\n    target.arg name=C displayorder=1\n");
+  const auto shown = [&] {
+    TRows rows = {{"B", "7", ""}};  // that a call gives already
+    OfferParameters(rows, *Lists()[1]);
+    return rows[0][0] + rows[1][0] + rows[2][0];
+  };
+  EXPECT_EQ(shown(), "ABC");
+  const struct {
+    int Row;
+    const char *Button, *Order;
+  } moves[] = {{2, "btnParameterUp", "ACB"}, {0, "btnParameterDown", "CAB"}, {1, "btnParameterDown", "CBA"}};
+  for (const auto& [row, button, order] : moves) {
+    TListForm form(Lists()[1], Lists());
+    form.SetHost(&Host);
+    form.Select(form.Find("gridParameters"), {row});
+    form.Press(form.Find(button));
+    form.Store();
+    EXPECT_EQ(shown(), order);
+  }
 }
 
 TEST_F(ProjectForms, AVariableTakesWhatARunTakes) {

@@ -61,6 +61,9 @@ TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& v
   next.Value = kept.value_or("");
   Edit("edtFormat", "Format", "FormatString").WithUnit(" ");
   Edit("edtComment", "Comment", "Comment");
+  TStrings groups;
+  names->GetVariableGroupNames(groups);
+  Combo("cboGroup", "Group", "GroupName").WithItems(groups.Lines()).WithHint("Variables of a group stand together in the editor.");
   Check("chkPath", "It is a path: \"..\" and \".\" in it are resolved", "CanonicalizePath").WithHint("/srv/app/../data becomes /srv/data");
   Check("chkPersistent", caption("IsPersistent"), "IsPersistent");
   Check("chkMacro", caption("IsMacro"), "IsMacro");
@@ -77,6 +80,7 @@ void TVariableForm::Rules(const TControl*) {
   Find("edtPassword").Visible = isPassword;
   Find("edtValue").Visible = !isPassword;
   Find("chkPersistent").Visible = FNames->GetNameSpaceScope() == TVariableScope::vtProject;  // others begin anew each time
+  Find("cboGroup").Visible = Find("chkPersistent").Visible;
   Find("chkPath").Visible = type == TVariableType::btString;
   TControl& format = Find("edtFormat");
   format.Visible = isDate || isNumber || (type == TVariableType::btString && !format.ReadValue.ToText().empty());

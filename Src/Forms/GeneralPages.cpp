@@ -138,6 +138,7 @@ TRuntimePage::TRuntimePage() : TPropertyPage("Runtime") {
   Check("chkExpandPassword", "Replace the variables in it", "ExpandImpersonationToken").Beside();
   Heading("In the log");
   Edit("txtTitle", "Title", "ActionLogTitle");
+  Check("chkExpandTitle", "Replace the variables in it", "ExpandActionLogTitle").Beside();
   DropDown("cboLogToVariable", "Put its lines into a variable", "LogToVariable").VariablesToSet();
   Check("chkLogProperties", "Log its settings", "LogActionProperties");
   Check("chkHide", "Leave it out unless it fails", "HideActionFromLog");

@@ -771,4 +771,10 @@ PTarget TDocument::AddList(const std::string& name) { return Project()->GetActio
 
 void TDocument::RemoveList(const PTarget& list) { Project()->GetActionLists()->RemoveActionList(list); }
 
+void TDocument::MoveList(int from, int to) {
+  const PTarget list = Project()->GetActionLists()->GetListByIndex(from);
+  RemoveList(list);
+  Project()->GetActionLists()->Insert(list, to);
+}
+
 }  // namespace Brantex

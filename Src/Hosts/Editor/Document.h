@@ -100,6 +100,7 @@ class TDocument {
   void RemoveVariable(const std::string& name);
   PTarget AddList(const std::string& name);
   void RemoveList(const PTarget& list);
+  void MoveList(int from, int to);
 
   // Kept beside the file, since they are no part of the text.
   std::set<std::string> Collapsed() const;  // IDs of actions

@@ -14,6 +14,8 @@ TListsRoom::TListsRoom(TWorkspace& space) : TRoom(space) {
   connect(FSpace.Lists, &QTabBar::tabBarDoubleClicked, this, [this](int index) {
     if (index >= 0) EditList(FSpace.List());
   });
+  connect(FSpace.Lists, &QTabBar::tabMoved, this, [this](int from, int to) { FSpace.Document->MoveList(from, to); });
+  FSpace.Lists->OnDrop = [this] { FSpace.Changed(FSpace.ChosenID()); };
   connect(FSpace.Lists, &QTabBar::customContextMenuRequested, this, &TListsRoom::ShowListMenu);
 }
 
@@ -32,6 +34,8 @@ void TListsRoom::ShowListMenu(const QPoint& place) {
   PTarget list = FSpace.List();
   QMenu menu;
   const QAction* settings = menu.addAction("Settings…");
+  menu.addAction("Move left", this, [this] { MoveList(-1); })->setEnabled(index > 1);  // Default is always the first
+  menu.addAction("Move right", this, [this] { MoveList(1); })->setEnabled(index > 0 && index + 1 < FSpace.Lists->count());
   QAction* remove = menu.addAction("Delete");
   remove->setEnabled(list != FSpace.Document->Project()->GetActionLists()->GetStartActionList());
   const QAction* chosen = menu.exec(FSpace.Lists->mapToGlobal(place));
@@ -40,6 +44,12 @@ void TListsRoom::ShowListMenu(const QPoint& place) {
     FSpace.Change([&] { FSpace.Document->RemoveList(list); });
     FSpace.ShowProject({});
   }
+}
+
+void TListsRoom::MoveList(int by) {
+  const int index = FSpace.Lists->currentIndex();
+  FSpace.Lists->moveTab(index, index + by);
+  FSpace.Lists->OnDrop();
 }
 
 void TListsRoom::EditList(const PTarget& list) {

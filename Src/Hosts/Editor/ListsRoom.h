@@ -11,6 +11,7 @@ class TListsRoom : public TRoom {
  private:
   void AddList();
   void ShowListMenu(const QPoint& place);
+  void MoveList(int by);
   void EditList(const PTarget& list);
 };
 

@@ -23,6 +23,22 @@ void TPanes::KeepSizes(const QString& name) {
   connect(this, &QSplitter::splitterMoved, this, [this, key] { QSettings().setValue(key, saveState()); });
 }
 
+void TListTabs::mouseMoveEvent(QMouseEvent* event) {
+  QTabBar::mouseMoveEvent(event);
+  const int own = currentIndex(), x = event->pos().x(), other = tabAt(event->pos());
+  if (!(event->buttons() & Qt::LeftButton) || own < 1 || other < 1 || other == own) return;
+  const QRect place = tabRect(other);
+  const int width = tabRect(own).width();
+  if (other > own ? x < place.right() - width : x > place.left() + width) return;  // a wide one would come back at once
+  moveTab(own, other);
+  FHasMoved = true;
+}
+
+void TListTabs::mouseReleaseEvent(QMouseEvent* event) {
+  QTabBar::mouseReleaseEvent(event);
+  if (std::exchange(FHasMoved, false)) OnDrop();
+}
+
 TWorkspace::TWorkspace(QMainWindow& window) : Window(window) {
   FileMenu = window.menuBar()->addMenu("&File");
   EditMenu = window.menuBar()->addMenu("&Edit");
@@ -42,7 +58,9 @@ TWorkspace::TWorkspace(QMainWindow& window) : Window(window) {
   Middle->addLayout(Top);
   Middle->addWidget(Tree, 1);
   Whole->Add(FTop, 520, true);
-  connect(Lists, &QTabBar::currentChanged, this, [this] { ShowList({}); });
+  connect(Lists, &QTabBar::currentChanged, this, [this] {
+    if (Document && Tree->Root() != List()->GetRootAction()) ShowList({});  // else it only stands elsewhere
+  });
   connect(Tree, &QTreeWidget::itemSelectionChanged, this, [this] {
     if (Pages->Action() != Tree->Current() || !Tree->Current()) ShowPages();
   });

@@ -42,11 +42,17 @@ class TPanes : public QSplitter {
   QList<int> FSizes;
 };
 
-// The tabs of the lists: the menu key asks where the chosen one is.
+// The tabs of the lists: the menu key asks where the chosen one is. All but the first can be drawn elsewhere.
 struct TListTabs : QTabBar {
+  std::function<void()> OnDrop;
+  void mouseMoveEvent(QMouseEvent* event) override;  // Qt's own way draws a tab without its text
+  void mouseReleaseEvent(QMouseEvent* event) override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
     return query == Qt::ImCursorRectangle ? tabRect(currentIndex()) : QTabBar::inputMethodQuery(query);
   }
+
+ private:
+  bool FHasMoved = false;
 };
 
 // What all rooms share: the open project, the list that is shown with its actions, the pages of the chosen one, and the menus.
@@ -104,7 +110,7 @@ class TWorkspace : public QObject {
   TPanes *Left = new TPanes(Qt::Vertical), *Whole = new TPanes(Qt::Vertical);  // beside the actions; above and below them
   QVBoxLayout* Middle = new QVBoxLayout;                                       // the tabs of the lists, and below them their actions
   QHBoxLayout* Top = new QHBoxLayout;                                          // the row of these tabs
-  QTabBar* Lists = new TListTabs;
+  TListTabs* Lists = new TListTabs;
   TActionTree* Tree = new TActionTree;
   TPagesPane* Pages = new TPagesPane;
 

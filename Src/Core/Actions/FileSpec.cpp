@@ -130,8 +130,10 @@ std::string WhyNeverThere(const std::string& folder) {
 }
 
 void WarnOfMissing(TMwAction& action, const std::string& folder) {
+  const std::string disk = MissingDisk(folder);
+  if (disk.empty() && FileOps::IsFolder(folder)) return;
   if (const std::string why = WhyNeverThere(folder); !why.empty()) throw EIteratorException(why);
-  action.LogWarning("There is no such directory : " + folder);
+  action.LogWarning(disk.empty() ? "There is no such directory : " + folder : disk);
 }
 
 void WarnOfSource(TMwAction& action, const TFileSpec& spec) {

@@ -85,7 +85,7 @@ bool TFileIterator::FindFiles(const TFileSpec& spec) {
   }
   const std::string folder = FileOps::FolderOf(spec.Path);
   if (FileOps::HasWildcards(folder)) WarnOfSource(*this, spec);
-  else if (!folder.empty() && !FileOps::IsFolder(folder)) WarnOfMissing(*this, folder);
+  else if (!folder.empty()) WarnOfMissing(*this, folder);
   LogInfo("Found " + std::to_string(FFiles.size()) + " Files.");
   LogFiles();
   SetIterationCount(GetFileCount());

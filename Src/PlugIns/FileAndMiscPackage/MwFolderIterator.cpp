@@ -34,7 +34,7 @@ bool TFolderIterator::BeforeFirstIteration() {
   } catch (const Exception& e) {
     throw EIteratorException("Error while searching for folders : " + e.Message());
   }
-  if (FileOps::IsMissing(top)) WarnOfMissing(*this, top);
+  WarnOfMissing(*this, top);
   StartMessageGroup("Found " + std::to_string(FFolders.size()) + " Folders", TMessageGroupType::gtMessages);
   LogInfo(Text::Join(FFolders, "\r\n"));
   EndMessageGroup();

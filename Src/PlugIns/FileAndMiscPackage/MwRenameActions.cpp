@@ -63,6 +63,7 @@ bool TMwMoveDirectoryAction::Execute() {
     const std::string path = FileOps::WithoutSeparator(source);
     const FileOps::TOpenFolder above = from.OpenFolder(FileOps::FolderOf(path));
     const std::string folder = above.PathOf(FileOps::NameOf(path)), name = FileOps::WithoutSeparator(target);
+    CheckTarget(*this, FileOps::FolderOf(name));
     std::optional<FileOps::TOpenFolder> into;
     if (to.IsFound) into = to.OpenFolder(FileOps::FolderOf(name));
     const std::string place = into ? into->PathOf(FileOps::NameOf(name)) : target;
@@ -120,7 +121,7 @@ bool TRenameDirAction::Execute() {
     const std::string path = FileOps::WithoutSeparator(source), newFolder = FileOps::FolderOf(name);
     const FileOps::TOpenFolder folder = from.OpenFolder(FileOps::FolderOf(path));
     std::optional<FileOps::TOpenFolder> other;
-    if (!newFolder.empty()) other = to.OpenFolder(newFolder);
+    if (!newFolder.empty()) CheckTarget(*this, newFolder), other = to.OpenFolder(newFolder);
     FileOps::Rename(folder.PathOf(FileOps::NameOf(path)), (other ? *other : folder).PathOf(FileOps::NameOf(name)),
                     {.Replace = !RenameDir && OverWriteExisting});
   } catch (const EOSError& e) {

@@ -28,7 +28,6 @@ IDispatch& DispatchOf(const std::shared_ptr<TObject>& object) {
   if (!dispatch) FailScript(ScriptErrors::ObjectNotSet);
   return *dispatch;
 }
-IDispatch& DispatchOf(const TBox& box) { return DispatchOf(box.Object); }
 
 std::vector<TVariant> ArgumentsOf(TJavaScriptRuntime& runtime, size_t count, const JSValueRef* values) {
   std::vector<TVariant> arguments;
@@ -204,6 +203,8 @@ JSValueRef CallError(JSContextRef context, JSObjectRef, JSObjectRef, size_t, con
 }
 
 }  // namespace
+
+IDispatch& DispatchOf(const TBox& box) { return DispatchOf(box.Object); }
 
 JSClassRef GlobalClass() {
   static const JSClassRef global = MakeClass("Global", [](JSClassDefinition& d) {

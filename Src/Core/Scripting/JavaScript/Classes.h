@@ -19,6 +19,7 @@ JSClassRef IndexedClass();      // a member that takes an index, in parentheses 
 JSClassRef ConstructorClass();  // a class of the Windows Script host; its private data is the name
 
 std::shared_ptr<TObject> TargetOf(const TBox& box);  // the object itself, or the one behind a link
+IDispatch& DispatchOf(const TBox& box);              // raises once the script has ended
 
 // The function that keeps an index for an assignment, and the name under which the element is assigned to then.
 constexpr const char *kIndex = "CorvaneIndex", *kElement = "CorvaneElement";

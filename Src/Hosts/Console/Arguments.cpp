@@ -249,7 +249,7 @@ void ShowHelp(TOptionsRegistry& registry, const std::string& command) {
   std::printf(
       "\nSettings: the user's in ~/.config/Corvane5/Corvane5.ini, the machine's in /var/lib/Brantex/Corvane5; the editor changes both.\n"
       "Packages of actions: in ~/.local/share/Brantex/Corvane5/ActionPackages; for root, and for all users, in "
-      "/var/lib/Brantex/Corvane5/ActionPackages.\n");
+      "/var/lib/Brantex/Corvane5/ActionPackages. \"corvane actions packages\" says how one is written.\n");
   std::printf("A .NET class that does the work of an action is built with %sCorvane.CustomActions.dll: see corvane actions classes.\n",
               TPathUtils::GetAppPath().c_str());
   std::printf("\nReturn codes:\n\n");

@@ -53,7 +53,11 @@ class TPropertyStore : public TObject, public IDispatch {
   const TVariant& Value(std::string_view name) const;                                                   // raises the fault, if there is one
   void SetFault(std::string_view name, const std::string& fault) { FItems[Find(name)].Fault = fault; }  // until the next value
   void SetValue(std::string_view name, const TVariant& value);  // raises when the value can't become one of the property's type
-  void KeepUnfit(std::string_view name, const std::string& text) { FItems[Find(name)].Unfit = text; }
+  void KeepUnfit(std::string_view name, const std::string& text) {
+    TItem& item = FItems[Find(name)];
+    item.Unfit = text;
+    item.IsMissing = false;
+  }
   // Told of each new value of an encrypted property, which others must not see.
   std::function<void(const std::string& secret)> OnSecret;
   std::string ValueAsString(std::string_view name) const { return Value(name).ToText(); }

@@ -384,14 +384,15 @@ TEST_F(TCustomActionsTest, AFileKeepsEachValueAlsoABlankOne) {
 TEST_F(TCustomActionsTest, ValuesThatMeanNothingAreTold) {
   Load(Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}},
               R"(<property name="Text"/><property name="Size" type="integer"><defaultvalue><![CDATA[3]]></defaultvalue></property>
-                 <property name="Key" encrypted="True"/>)"));
+                 <property name="Port" type="integer" required="True"/><property name="Key" encrypted="True"/>)"));
   TReadingProblems problems;
-  Open("action.say as.txt=x as.size=many");
+  Open("action.say as.txt=x as.size=many as.port=%PORT%");
   EXPECT_THAT(problems.ToText("p"),
               AllOf(HasSubstr("action.say has no property \"as.txt\""), HasSubstr("as.size takes a whole number, not \"many\"")));
   EXPECT_TRUE(problems.HasErrors());
   EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Size"), "3");
-  EXPECT_THAT(Saved(), HasSubstr("as.size = many"));  // the package may be newer than the project, or the other way round
+  EXPECT_THAT(Saved(), AllOf(HasSubstr("as.size = many"),
+                             HasSubstr("as.port = %PORT%")));  // the package may be newer than the project, or the other way round
   FirstAction()->GetPropertyStore()->SetValue("Size", 4);
   EXPECT_THAT(Saved(), HasSubstr("as.size = 4"));
   Open("action.say as.key=notencrypted");

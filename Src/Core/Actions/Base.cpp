@@ -332,7 +332,7 @@ const TClass& TMwAction::Class() {
           .Help("Has no effect here: the program then runs as the present user, and a warning says so").NoEffect()
       .Section("Logging")
       .Published<&TMwAction::GetActionLogTitle, &TMwAction::SetActionLogTitle>("ActionLogTitle").StoredIf<&TMwAction::IsActionLogTitleStored>()
-          .Caption("Action Log Title")
+          .Caption("Action Log Title").ExpandedIf("ExpandActionLogTitle")
           .Help("Sets a different title for the action for logging purposes. This title is only ever used in the Log.\r\n\r\nClear this property "
                 "to revert to the Description.")
       .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)

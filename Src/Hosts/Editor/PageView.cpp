@@ -993,8 +993,9 @@ void TPageView::ShowRow(TControl& control, TRow& row) {
 }
 
 void TPageView::ShowBelow(const TControl& control, const TRow& row) {
-  const QString text = Q(control.Text()),
-                value = control.Kind == TControl::Edit && text.contains('%') ? Q(FPage.ExpandToShow(control.Text())) : text;
+  const QString text = Q(control.Text());
+  const bool isExpanded = control.Kind == TControl::Edit && text.contains('%') && FPage.TakesExpressions(control);
+  const QString value = isExpanded ? Q(FPage.ExpandToShow(control.Text())) : text;
   const QString problem = row.Problem + (NamesNewVariable(control) ? ". Enter makes it" : "");
   row.Below->setText(!row.Problem.isEmpty() ? problem : value != text ? "= " + value : QString());
   row.Below->setEnabled(control.IsUsable());

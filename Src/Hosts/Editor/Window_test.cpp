@@ -2044,6 +2044,12 @@ TEST(Editor, StaysWholeInAnyUse) {
       if (QApplication::focusWidget()) editor.Press(Qt::Key_Return);
     }
   };
+  auto* lists = static_cast<TListTabs*>(editor.Find<QTabBar>("Lists"));
+  const auto moveList = [&] {
+    const size_t others = size_t(lists->count()) - 1;
+    if (others) lists->moveTab(1 + int(any(others)), 1 + int(any(others))), lists->OnDrop();
+    lists->setCurrentIndex(int(any(others + 1)));
+  };
   const char* const items[] = {"Undo",        "Undo", "Redo", "Move up", "Move down", "Move into the action above",
                                "Move out",    "Cut",  "Copy", "Paste",   "Delete",    "Switch on or off",
                                "Next problem"};
@@ -2063,6 +2069,7 @@ TEST(Editor, StaysWholeInAnyUse) {
       std::vector<QTreeWidgetItem*> rows;
       for (QTreeWidgetItemIterator it(tree); *it; ++it) rows.push_back(*it);
       if (!rows.empty() && any(2)) tree->setCurrentItem(rows[any(rows.size())]);
+      if (!any(8)) moveList();
       any(5) ? editor.Choose(items[any(std::size(items))]) : replace();
     }
     for (int i = 0; i < 100 && editor.Window->Document()->Text() != before; ++i) tree->setFocus(), editor.Choose("Undo");

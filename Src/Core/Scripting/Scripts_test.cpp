@@ -36,13 +36,38 @@ struct TScriptsTest : Test::TProjectRunTest {
 
 // What follows may delete what was never packed.
 TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
-  for (const char* line : {"CreateObject(\"ADODB.Connection\").Open", "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
+  for (const char* line : {"CreateObject(\"ADODB.Connection\").Open", "Set disks = GetObject(\"winmgmts:\\\\.\\root\\cimv2\")",
+                           "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
                            "CreateObject(\"Scripting.FileSystemObject\").CreateTextFile \"D:\\b\\a\""}) {
     const std::string script = std::string("On Error Resume Next\n") + line + "\nAction.Echo \"deletes\"";
     EXPECT_THAT(Before("VBScript", script), testing::AllOf(testing::Not(testing::HasSubstr("deletes")), testing::EndsWith("failed")))
         << line;
     EXPECT_THAT(Before("VBScript", script + " & Err.Number"), testing::EndsWith("ok")) << line;
   }
+}
+
+TEST_F(TScriptsTest, AnEmptyCatchPassesOverNothingThatOnlyWindowsHas) {
+  const std::string copy = "try { new ActiveXObject('Scripting.FileSystemObject').CreateTextFile('D:\\\\a'); } ";
+  const std::string end = "\nAction.Echo('deletes catch (e) {}');";
+  for (const char* empty : {"catch (e) {}", "catch { }", "catch (e)\n{ // later\n/* } */ }"})
+    EXPECT_THAT(Before("JavaScript", copy + empty + end), testing::AllOf(testing::HasSubstr("D:/a"), testing::EndsWith("failed"))) << empty;
+  EXPECT_EQ(Before("JavaScript", copy + "catch (e) { var x = e; }" + end), "deletes catch (e) {}\nok");
+  EXPECT_EQ(Before("JavaScript", "try { none(); } catch (e) {}\ntry { throw null; } catch (e) {}" + end), "deletes catch (e) {}\nok");
+}
+
+// A copy to D:\x would be a file of that name beside the project, and a command that no shell finds is no error to Python.
+TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
+  const std::string start = "import glob, os, pathlib, shutil, subprocess\nbase = str(CVVariables.HOME)\n";
+  const std::pair<const char*, const char*> cases[] = {
+      {"open('D:\\\\a', 'w')", "D:\\a names a drive"},
+      {"shutil.copy('/etc/passwd', pathlib.Path(r'\\\\nas\\b'))", "\\\\nas\\b names a share"},
+      {"os.system('copy a b')", "\"copy\" is for Windows"},
+      {"subprocess.run(['tar', '-cf', r'D:\\a.tar', '/etc/passwd'])", "D:\\a.tar names a drive"},
+      {"glob.glob(base + '\\\\in\\\\*.csv')", "\"\\\" is a letter in a name"},
+  };
+  for (const auto& [line, reason] : cases)
+    EXPECT_THAT(Before("Python", start + line), testing::AllOf(testing::HasSubstr(reason), testing::EndsWith("failed"))) << line;
+  EXPECT_EQ(Before("Python", start + "print(glob.glob('/etc/pass[w]d'), os.system('true'))"), "['/etc/passwd'] 0\nok");
 }
 
 TEST_F(TScriptsTest, ReachTheirSurroundings) {

@@ -59,9 +59,11 @@ class Paths {
     }
     if ($CVCommand -is [MoveItemCommand] -and $CVPath -ceq $CVCommand.Destination) { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath would stay where it is") }
   }
-  # Several files that go to a name become one, of which the last is left.
+  # Several files that go to a name become one, of which the last is left. And who passes over a drive that isn't there mostly deletes the source.
   static [void] CheckTarget([PSCmdlet] $command) {
     $target, $before, $session, $isMany = $command.Destination, $command.Before, $command.SessionState, $false
+    $place = [regex]::Match($target, '^(?:[A-Za-z]:|\\\\[^\\]+\\[^\\]+)(?=\\|$)').Value
+    if ($place -and -not [Paths]::Exists($command, "$place\", $true)) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no $place on this machine") }
     $command.Before = $target
     try {
       if (-not $target -or $session.InvokeProvider.Item.IsContainer($target)) { return }

@@ -3,10 +3,14 @@
 #include <dlfcn.h>
 #include <pthread.h>
 #include <signal.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <filesystem>
 #include <future>
 #include <thread>
 
+#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/Python/Prelude.h"
 #include "Platform/Threads.h"
@@ -40,7 +44,55 @@ void KeepSmallBlocks() {
   PyObject_SetArenaAllocator(&own);
 }
 
+// Where the path that is opened, looked into or made stands among the arguments of one of Python's events; -1 for all others.
+int PlaceOfPath(std::string_view event) {
+  for (const char* first :
+       {"open", "glob.glob", "os.listdir", "os.mkdir", "os.scandir", "pathlib.Path.glob", "pathlib.Path.rglob", "sqlite3.connect"}) {
+    if (event == first) return 0;
+  }
+  return event == "os.rename" || event == "os.link" || event == "os.symlink" ? 1 : -1;
+}
+
+std::string FaultOfPath(PyObject* path) {
+  PyObject* const name = PyOS_FSPath(path);  // of a Path, too
+  if (!name) PyErr_Clear();
+  const std::string text = name && PyUnicode_Check(name) ? TextOf(name) : std::string();
+  Py_XDECREF(name);
+  const size_t letter = text.find('\\');
+  if (letter == text.npos || access(text.c_str(), F_OK) == 0) return {};
+  if (const std::string why = FromWindows::WhyNoPlace(text); !why.empty()) return text + " " + why;
+  std::error_code none;
+  const bool isFolder = letter > 1 && text[letter - 1] != '/' && std::filesystem::is_directory(text.substr(0, letter), none);
+  return isFolder ? "\"\\\" is a letter in a name here: write " + Text::Replace(text, "\\", "/") : "";
+}
+
+std::string FaultOfProgram(PyObject* words) {
+  std::vector<std::string> command;
+  for (Py_ssize_t i = 0; PyList_Check(words) && i < PyList_GET_SIZE(words); ++i) {
+    PyObject* const word = PyList_GET_ITEM(words, i);
+    command.push_back(PyUnicode_Check(word) ? TextOf(word) : std::string());
+  }
+  if (command.empty()) return {};
+  const bool isOfShell = command.size() > 2 && command[0] == "/bin/sh" && command[1] == "-c";
+  const auto found = isOfShell ? FromWindows::FindIn(TShellText(command[2]), {})
+                               : FromWindows::FindIn(command[0], std::vector<std::string>(command.begin() + 1, command.end()), {});
+  const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault);
+  return fault == found.end() ? std::string() : fault->Text;
+}
+
+// To Python D:\x is the name of a file in the present folder, and a shell that can't find "copy" is no error: what follows mostly deletes the source.
+int RefuseWhatIsForWindows(const char* event, PyObject* arguments, void*) {
+  const std::string_view name = event;
+  const int place = PlaceOfPath(name);
+  if (place < 0 && name != "subprocess.Popen") return 0;
+  const std::string fault = place < 0 ? FaultOfProgram(PyTuple_GET_ITEM(arguments, 1)) : FaultOfPath(PyTuple_GET_ITEM(arguments, place));
+  if (fault.empty()) return 0;
+  PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.c_str())));
+  return -1;
+}
+
 void Initialize() {
+  PySys_AddAuditHook(RefuseWhatIsForWindows, nullptr);
   PyPreConfig early;
   PyPreConfig_InitIsolatedConfig(&early);
   early.utf8_mode = 1;

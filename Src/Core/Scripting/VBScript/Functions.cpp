@@ -231,6 +231,7 @@ constexpr TFunction kFunctions[] = {
     {"Execute", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, false), TVariant(); }, true},
     {"ExecuteGlobal", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, true), TVariant(); },
      true},
+    {"GetObject", 1, 2, [](TFrame& frame, const TValues& a) { return TVariant(CreateScriptObject(a.Text(0), frame.Runtime.Stop())); }},
     {"GetRef", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.GetReference(a.Text(0)); }},
     {"GetLocale", 0, 0, [](TFrame&, const TValues&) { return TVariant(1033); }},
     {"SetLocale", 0, 1, [](TFrame&, const TValues&) { return TVariant(1033); }},

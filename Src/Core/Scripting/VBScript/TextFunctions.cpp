@@ -117,10 +117,17 @@ TVariant InStr(TFrame& frame, const TValues& a) {
 }
 
 // The last place that ends at or before the start.
+// Mid(FILE, InStrRev(FILE, "\") + 1) takes the name out of a path also here, where "/" parts the folders.
+std::string SeparatorIn(std::string_view text, std::string what) {
+  const bool isPath = what == "\\" && text.starts_with('/') && text.find('\\') == text.npos;
+  return isPath ? "/" : what;
+}
+
 TVariant InStrRev(TFrame& frame, const TValues& a) {
   if (a[0].IsNull() || a[1].IsNull()) return TVariant::Null();
-  std::string textRoom, what = a.Text(1);
+  std::string textRoom;
   const std::string& whole = TextOf(a[0], textRoom);
+  std::string what = SeparatorIn(whole, a.Text(1));
   TPlaceInText own, &place = PlaceIn(frame, a, 0, own);
   int length = LengthOf(place, whole), start = a.Long(2, -1);
   if (start == 0 || start < -1) Fail(InvalidCall);
@@ -173,7 +180,7 @@ TVariant Split(TFrame&, const TValues& a) {
   int count = Count(a, 2, -1, -1);
   if (text.empty() || count == 0) return TVariant::Array({});
   std::vector<TVariant> items;
-  for (std::string& piece : Pieces(text, a.Text(1, " "), count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
+  for (std::string& piece : Pieces(text, SeparatorIn(text, a.Text(1, " ")), count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
   return TVariant::Array(std::move(items));
 }
 

@@ -83,6 +83,7 @@ bool TReadIniFileAction::ExecuteOn(const std::string& path, const std::string& n
   if (GetValueType() == vtInteger && !ToInteger(FDefault, kNoDefault)) {
     return FailWith(*this, {"Default Value : " + FDefault + " : is not an integer and the Value Type is Integer"});
   }
+  if (const std::string why = WhyNeverThere(FileOps::FolderOf(path)); !why.empty()) return FailWith(*this, {why});
   if (!FileOps::IsFile(path))
     SendMessage("There is no such file: " + name + (FDefault.empty() ? "" : ". The default value is taken"),
                 FDefault.empty() ? TStatusTag::Warning : TStatusTag::Information);

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwIniFileIterator.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/IniFile.h"
@@ -34,7 +35,8 @@ bool TIniFileIterator::BeforeFirstIteration() {
 
 void TIniFileIterator::ReadItems(const std::string& path) {
   if (!FileOps::IsFile(path)) {
-    const std::string text = "There is no such file: " + path;
+    const std::string text = "There is no such file: " + path, why = WhyNeverThere(FileOps::FolderOf(path));
+    if (!why.empty()) throw EIteratorException(why);
     if (FailIfNoIterations) throw EIteratorException(text);
     LogWarning(text);
   }

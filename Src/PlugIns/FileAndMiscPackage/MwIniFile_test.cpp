@@ -42,6 +42,8 @@ TEST_F(TIniFileActionsTest, AValueIsReadInItsType) {
   EXPECT_EQ(Log(read + "valuetype=vtInteger defaultvalue=-99098700"),
             "! Default Value : -99098700 : is not an integer and the Value Type is Integer\nfailed");
   EXPECT_EQ(Log(read + "valuetype=vtBool"), "! Default Value is not True or False and the Value Type is Boolean\nfailed");
+  EXPECT_THAT(Log(Text::Replace(read, "./a.ini", "C:/a.ini") + "defaultvalue=1"),
+              AllOf(HasSubstr("There is no drive C:"), EndsWith("failed")));
   EXPECT_EQ(Log("treadinifileaction inifile=a.ini section=S valuename=x"), "! No path to the Ini File specified!\nfailed");
   EXPECT_EQ(Log("treadinifileaction inifile=./a.ini section=\" \" valuename=x"),
             "! Unable to Read from Section :  \n! Section Name not specified\nfailed");

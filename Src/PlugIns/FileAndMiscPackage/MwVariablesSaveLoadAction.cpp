@@ -229,6 +229,8 @@ bool TMwVariablesLoadAction::Execute() {
   for (const std::string& doubt : GetDoubts()) ActionLog().WarnOnce("none", doubt);
   if (FileOps::IsFile(path)) {
     LogInfo("Loading variables from INI file: " + path);
+  } else if (const std::string why = WhyNeverThere(FileOps::FolderOf(path)); !why.empty()) {
+    return FailWith(*this, {why});
   } else {
     SendMessage("File " + path + " does not exist.", IgnoreFileNotFound ? TStatusTag::Warning : TStatusTag::Error);
     if (!IgnoreFileNotFound) return false;

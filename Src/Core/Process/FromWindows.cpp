@@ -27,10 +27,14 @@ struct TRow {
 // clang-format off
 constexpr TRow kRows[] = {
     // Files and folders
-    {Command, "attrib", "chmod"},
+    {Command, "attrib", "chmod u+w FILE for -r, chmod a-w FILE for +r"},
     {Command, "cacls", "chmod and chown"},
+    {Command, "certutil -hashfile", "sha256sum FILE"},
+    {Command, "copy *+*", "cat A B > TO"},
+    {Command, "copy /? *+*", "cat A B > TO"},
     {Command, "copy", "cp FROM TO"},
     {Command, "del", "rm"},
+    {Command, "dir /s", "find FOLDER"},
     {Command, "dir /?", "ls"},
     {Command, "erase", "rm"},
     {Command, "fc", "diff"},
@@ -47,7 +51,7 @@ constexpr TRow kRows[] = {
     {Command, "rename", "mv"},
     {Command, "rmdir /?", "rm -r"},
     {Command, "robocopy", "rsync -a --delete FROM/ TO, or the action Robocopy Mirror"},
-    {Command, "sort /?", "sort"},
+    {Command, "sort /?", "sort, with -r for /r and -o FILE for /o"},
     {Command, "subst", "ln -s FOLDER NAME"},
     {Command, "takeown", "chown"},
     {Command, "tree /?", "find FOLDER"},
@@ -61,6 +65,12 @@ constexpr TRow kRows[] = {
     {Idle, "@echo", ""},
     {Command, "@?*", "the command behind the \"@\""},
     {Command, "if *==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
+    {Command, "if * equ", "if [ $? -eq 0 ]; then ...; fi"},
+    {Command, "if * geq", "if [ $? -ge 8 ]; then ...; fi"},
+    {Command, "if * gtr", "if [ $? -gt 7 ]; then ...; fi"},
+    {Command, "if * leq", "if [ $? -le 7 ]; then ...; fi"},
+    {Command, "if * lss", "if [ $? -lt 8 ]; then ...; fi"},
+    {Command, "if * neq", "if [ $? -ne 0 ]; then ...; fi"},
     {Command, "if errorlevel", "if [ $? -ge 1 ]; then ...; fi"},
     {Command, "if exist", "if [ -e FILE ]; then ...; fi"},
     {Command, "if not errorlevel", "if [ $? = 0 ]; then ...; fi"},
@@ -75,10 +85,12 @@ constexpr TRow kRows[] = {
     {Command, "%comspec%", "the command behind it"},
     {Command, "exit /b", "exit"},
     {Command, "for %*", "for f in *.txt; do ...; done"},
+    {Command, "for /f", "NAME=$$(COMMAND), or: while read -r LINE; do ...; done < FILE"},
     {Command, "for /?", "for f in *.txt; do ...; done"},
     {Command, "goto", "if ...; then ...; fi"},
     {Command, "set *=*", "export NAME=value"},
     {Command, "set /?", "NAME=$$((1 + 2))"},
+    {Command, "setx", "export NAME=value"},
     {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
     {Command, "ping -n [0-9]", "sleep 5"},
     {Command, "ping -n [0-9][0-9]", "sleep 5"},
@@ -89,12 +101,14 @@ constexpr TRow kRows[] = {
     {Command, "?*.cmd", "a shell script"},
     {Command, "?*.exe", "the program's name alone, once it is installed"},
     {Command, "appcmd", "the tools of your web server"},
+    {Command, "blat", "the action Send Email"},
     {Command, "cscript", "the action Run Script"},
     {Command, "date /?", "date +%%Y-%%m-%%d"},
     {Command, "devenv", "dotnet build"},
     {Command, "eventcreate", "logger"},
     {Command, "ftp -s:*", "the actions for FTP"},
     {Command, "iisreset", "systemctl restart NAME"},
+    {Command, "ipconfig", "ip address"},
     {Command, "msbuild", "dotnet build"},
     {Command, "net start", "systemctl start NAME"},
     {Command, "net stop", "systemctl stop NAME"},
@@ -105,11 +119,13 @@ constexpr TRow kRows[] = {
     {Command, "sc", "systemctl"},
     {Command, "schtasks", "crontab -e"},
     {Command, "shutdown /?", "shutdown -h now"},
+    {Command, "signtool", "osslsigncode sign"},
     {Command, "taskkill", "pkill NAME"},
     {Command, "tasklist", "ps -e"},
     {Command, "time /?", "date +%%H:%%M"},
     {Command, "vssadmin", "rsync or tar"},
     {Command, "wbadmin", "rsync or tar"},
+    {Command, "wevtutil", "journalctl"},
     {Command, "wmic", "df for disks, ps for programs"},
     {Command, "wscript", "the action Run Script"},
     // What the rest of a command does its work without
@@ -131,7 +147,7 @@ constexpr TRow kRows[] = {
     {Variable, "allusersprofile", "/var/lib"},
     {Variable, "appdata", "%HOME%/.config"},
     {Variable, "cd", "$PWD in a command, else %PROJECTDIR%"},
-    {Variable, "computername", "$$(hostname) in a command"},
+    {Variable, "computername", "$$(hostname) in a command, whose logtovariable fills a variable for all else"},
     {Variable, "comspec", "%DOSCMD%"},
     {Variable, "date", "$$(date +%%Y-%%m-%%d) in a command, else a variable that Get DateTime fills"},
     {Variable, "errorlevel", "$? in a command"},
@@ -149,8 +165,8 @@ constexpr TRow kRows[] = {
     {Variable, "temp", "/tmp"},
     {Variable, "time", "$$(date +%%H:%%M) in a command, else a variable that Get DateTime fills"},
     {Variable, "tmp", "/tmp"},
-    {Variable, "userdomain", "$$(hostname) in a command"},
-    {Variable, "username", "$$(id -un) in a command"},
+    {Variable, "userdomain", "$$(hostname) in a command, whose logtovariable fills a variable for all else"},
+    {Variable, "username", "$$(id -un) in a command, whose logtovariable fills a variable for all else"},
     {Variable, "userprofile", "%HOME%"},
     {Variable, "windir", "a program's name alone, which PATH finds"},
 
@@ -166,8 +182,21 @@ constexpr TRow kRows[] = {
     {Object, "schedule.service", "\"crontab -e\" in a terminal"},
     {Object, "shell.application", "WScript.Shell, or zip in Run DOS Command"},
     {Object, "winhttp.*", "the action HTTP Get File"},
+    {Object, "winmgmts", "df for disks, ps for programs, in Run DOS Command"},
     {Object, "word.*", "\"libreoffice --headless\" in Run DOS Command"},
     {Object, "wscript.network", "WScript.Shell with ExpandEnvironmentStrings(\"%USERNAME%\")"},
+
+    {Cmdlet, "get-aduser", "ldapsearch"},
+    {Cmdlet, "*-acl", "chmod and chown"},
+    {Cmdlet, "*-eventlog", "journalctl, and logger to write"},
+    {Cmdlet, "get-ciminstance", "df for disks, ps for programs"},
+    {Cmdlet, "get-winevent", "journalctl"},
+    {Cmdlet, "get-wmiobject", "df for disks, ps for programs"},
+    {Cmdlet, "*-scheduledtask*", "\"crontab -e\" in a terminal"},
+    {Cmdlet, "*-service", "systemctl"},
+    {Cmdlet, "*-smb*", "mount -t cifs //SERVER/SHARE FOLDER"},
+    {Cmdlet, "invoke-sqlcmd", "sqlcmd"},
+    {Cmdlet, "out-printer", "lp FILE"},
 
     {Action, "action.assemblyinfo.*", "Text Find / Replace"},
     {Action, "action.msbuild.*", "\"dotnet build\" in Run DOS Command"},
@@ -224,7 +253,8 @@ bool IsProgramHere(const std::string& name, const std::string& folder) {
 
 const TEntry* FindCommand(const std::vector<std::string>& words, const std::string& folder) {
   std::vector<std::string> names = words;
-  if (Text::EndsWith(names[0], ".exe")) names[0].erase(names[0].size() - 4);  // powershell.exe
+  if (Text::EndsWith(names[0], ".exe"))  // C:\Windows\System32\forfiles.exe
+    names[0] = std::filesystem::path(Text::Replace(names[0], "\\", "/")).stem();
   const TEntry* entry = Find(names, {Command, Idle});
   if (!entry) entry = Find(words, {Command, Idle});
   return entry && (entry->Words.size() > 1 || !IsProgramHere(words[0], folder)) ? entry : nullptr;
@@ -303,18 +333,46 @@ bool IsBareDrive(std::string_view word) {
   return word.size() == 3 || std::isalnum(uint8_t(word[3])) || std::string_view("_. ").find(word[3]) != std::string_view::npos;
 }
 
-// To a program here a drive or a share is the beginning of a name, and it would write a file of that name into the present folder.
-std::string PlaceWritten(std::string_view program, const std::string& word) {
-  static const std::unordered_set<std::string> writers{"7z",  "7za",   "7zr",   "cp",        "curl",    "gpg", "install",
-                                                       "ln",  "mkdir", "mv",    "mysqldump", "pg_dump", "rar", "rsync",
-                                                       "tar", "tee",   "touch", "wget",      "zip"};
+// "D:\x", or the end of --file=D:\x; a share, too. To a program here that is the beginning of a name. PowerShell gets whole scripts as a word.
+std::string PlaceIn(const std::string& word, std::string_view program) {
   static const TRegularExpression place(R"((?:^|=|^-\w+)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
-  if (!writers.contains(std::filesystem::path(program).filename().string())) return {};
-  return place.Match(word).GroupValue(1);
+  static const TRegularExpression inScript(R"((?:^|\s)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\)[^\s;]*))", {});
+  const bool isScript = program == "pwsh" || program.starts_with("powershell");
+  return (isScript ? inScript : place).Match(word).GroupValue(1);
 }
 
-std::string NoPlace(const std::string& path) {
-  const std::string why = WhyNoPlace(path);
+// It would write a file of that name into the present folder.
+bool IsWriter(std::string_view program) {
+  static const std::unordered_set<std::string> writers{
+      "7z",      "7za",         "7zr",     "convert",    "cp",           "cpio",   "curl",      "dd",  "ffmpeg",    "gpg",
+      "install", "libreoffice", "ln",      "magick",     "mariadb-dump", "mkdir",  "mongodump", "mv",  "mysqldump", "openssl",
+      "pandoc",  "pdftk",       "pg_dump", "pg_dumpall", "rar",          "rclone", "rsync",     "scp", "sort",      "sqlite3",
+      "svn",     "tar",         "tee",     "touch",      "unzip",        "wget",   "xz",        "zip"};
+  return writers.contains(std::filesystem::path(program).filename().string());
+}
+
+// To these it is a text, or the path of another machine.
+bool TakesTexts(std::string_view program) {
+  static const std::unordered_set<std::string> takers{"[",      "awk", "echo",      "export", "grep", "perl",
+                                                      "printf", "sed", "smbclient", "ssh",    "test", "wine"};
+  return takers.contains(std::filesystem::path(program).filename().string());
+}
+
+// copy "%IN%\*.csv" finds its files there. Here "*" is a letter between quotes, unless the program itself reads it, as find does.
+std::string QuotedMask(std::string_view program, const std::string& word) {
+  static const std::unordered_set<std::string_view> takers{"cat", "chmod", "chown", "cp",    "gzip", "head",
+                                                           "mv",  "rm",    "tail",  "touch", "wc"};
+  static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {});
+  if (!takers.contains(program) && program != "grep") return {};
+  const TMatch match = mask.Match(word);
+  const std::string name = match.GroupValue(2);
+  const bool isPattern = program == "grep" && (match.GroupValue(1).empty() || !name.starts_with("*."));
+  if (!match.Success() || isPattern || access(Plain(word).c_str(), F_OK) == 0) return {};
+  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + name;
+}
+
+std::string NoPlace(const std::string& written) {
+  const std::string path(Text::Trim(written)), why = WhyNoPlace(path);
   return path + (why.empty() ? " is " + Text::Replace(path, "\\", "/") + " here" : " " + why + ": name a folder");
 }
 
@@ -364,8 +422,12 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
       if (const TEntry* entry = Find({match.GroupValue(1)}, {Variable}))
         add(Sentence({match.Value()}, *entry->Row), match.Value().find('~') != std::string::npos, tokens[i].Start);
     }
-    const std::string place = IsBareDrive(word) ? word : PlaceWritten(isFile ? "tee" : program, Plain(word));
-    if (!place.empty()) add(NoPlace(place), true, tokens[i].Start);
+    const bool isBare = IsBareDrive(word), isWritten = isBare || isFile || IsWriter(program);
+    const std::string place = isBare ? word : PlaceIn(Plain(word), program);
+    const bool isText = !isWritten && (tokens[i].IsFirst || TShellText::IsAssignment(word) || TakesTexts(program));
+    if (!place.empty() && !isText) add(NoPlace(place), isWritten, tokens[i].Start);
+    if (const std::string fault = QuotedMask(program, word); !fault.empty())
+      add(fault, program == "cp" || program == "mv", tokens[i].Start);  // what follows mostly deletes the files
   }
   return found;
 }
@@ -376,7 +438,8 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   words.insert(words.end(), parameters.begin(), parameters.end());
   if (const TEntry* entry = FindCommand(words, folder)) found.push_back({Sentence(words, *entry->Row)});
   for (const std::string& parameter : parameters) {
-    if (const std::string place = PlaceWritten(program, parameter); !place.empty()) found.push_back({NoPlace(place), true});
+    if (const std::string place = IsWriter(program) ? PlaceIn(parameter, program) : ""; !place.empty())
+      found.push_back({NoPlace(place), true});
   }
   return found;
 }
@@ -400,39 +463,81 @@ bool HasTakenPlaceOfRobocopy(const TShellText& command) {
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// Outside of PowerShell's own words a statement begins with a program: robocopy $from $to
+std::string FaultOfStatement(const std::string& statement) {
+  static const std::unordered_set<std::string> ofPowerShell{"copy", "del",  "dir", "erase", "fc",  "for",  "if",
+                                                            "md",   "move", "rd",  "ren",   "set", "type", "where"};
+  const std::vector<std::string> words = Text::Split(statement, ' ');
+  const TEntry* entry = ofPowerShell.contains(Text::Lower(words[0])) ? nullptr : FindCommand(words, {});
+  return entry && entry->Row->Kind == Command ? Sentence(words, *entry->Row) : std::string();
+}
+
+std::string FaultsOfCommand(const std::string& command) {
+  std::vector<std::string> faults;
+  for (const TFinding& found : FindIn(TShellText(command), {})) faults.push_back(found.Text);
+  return Text::Join(faults, "; ");
+}
+
+std::string FaultOfPath(const std::string& path) {
+  const std::string why = WhyNoPlace(path);
+  return why.empty() ? why : path + " " + why;
+}
+
+}  // namespace
+
 std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate) {
-  const bool hasEscapes = Text::Same(language, "JavaScript") || Text::Same(language, "Python");  // "n:\t"
-  static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {RegExOption::IgnoreCase});
-  static const TRegularExpression object(R"re((?:CreateObject|ActiveXObject|-ComObject)\s*\(?\s*["']([\w.]+)["'])re",
-                                         {RegExOption::IgnoreCase});
-  static const TRegularExpression program(R"re(\.(?:Run|Exec|system|popen|check_call)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re",
-                                          {RegExOption::IgnoreCase});
-  static const TRegularExpression plainDrive(R"re("((?:[A-Za-z]:\\|\\\\\w[\w.-]*\\)[^"\r\n]*)")re", {});
-  static const TRegularExpression escapedDrive(R"re((?|["'`]([A-Za-z]:\\\\[^"'`\r\n]*)|\br["']([A-Za-z]:\\[^"'\r\n]*))["'`])re", {});
-  static const TRegularExpression separator(R"re(\b(InStrRev|Split|lastIndexOf|split|rsplit|rfind)\s*\([^()\r\n]*["']\\{1,2}["'])re", {});
+  using enum RegExOption;
+  static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {IgnoreCase});
+  static const TRegularExpression object(R"re((?:CreateObject|GetObject|ActiveXObject|-ComObject)\s*\(?\s*["']([\w.]+))re", {IgnoreCase});
+  static const TRegularExpression program(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re",
+                                          {IgnoreCase});
+  static const std::string drive = R"re((?:[A-Za-z]:|\\\\\w[\w.-]*)\\)re", escapedDrive = R"re((?:[A-Za-z]:|\\\\\\\\\w[\w.-]*)\\\\)re";
+  static const TRegularExpression plain("\"(" + drive + "[^\"\\r\\n]*)\"", {});
+  static const TRegularExpression escaped("[\"'`](" + escapedDrive + "[^\"'`\\r\\n]*)[\"'`]", {});  // not "n:\t"
+  static const TRegularExpression raw("\\br[\"'](" + drive + "[^\"'\\r\\n]*)[\"']", {});
+  static const TRegularExpression bare("(?:^|[\\s,(=])'?(" + drive + "[^\\s\"';,|)]*)", {MultiLine});
+  static const TRegularExpression ofCommand("\\.(?:Run|Exec)\\b[^\\r\\n]*?\\s(" + drive + "[^\\s\"']*)", {IgnoreCase});
+  static const TRegularExpression dotNet(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^\r\n]*(?<![:\\])\\\w)re",
+                                         {});  // and no drive, which is named anyway
+  static const TRegularExpression cmdlet(
+      R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase});
+  static const TRegularExpression statement(R"re((?:^|[;{|=])[ \t]*(?:&[ \t]*)?([A-Za-z][\w.]*(?: [^\s;|}]+){0,2}))re", {MultiLine});
+  static const TRegularExpression letter(R"re((?:\+\s*["']|%s|\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {});  // base + "\\in\\*.csv"
+  static const TRegularExpression separator(R"re(\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'])re", {IgnoreCase});
   std::vector<TFinding> found;
-  const auto look = [&](const TRegularExpression& what, const std::function<std::string(const TMatch&)>& say) {
+  const auto add = [&](const std::string& text, size_t at) {
+    if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == text; })) found.push_back({text, false, at});
+  };
+  const auto look = [&](const TRegularExpression& what, const std::function<std::string(const std::string&)>& say) {
     for (const TMatch& match : what.Matches(script)) {
       const size_t line = script.rfind('\n', match.ByteStart()) + 1;
       if (comment.IsMatch(script.substr(line, match.ByteStart() - line))) continue;
-      if (const std::string text = say(match); !text.empty()) found.push_back({text, false, match.ByteStart()});
+      if (const std::string text = say(match.GroupValue(1)); !text.empty()) add(text, match.ByteStart());
     }
   };
-  look(hasEscapes ? escapedDrive : plainDrive, [](const TMatch& match) {
-    const std::string path = match.GroupValue(1), why = WhyNoPlace(path);
-    return why.empty() ? why : path + " " + why;
-  });
-  look(object, [&](const TMatch& match) {
-    const std::string name = match.GroupValue(1), how = HowHere(Object, name);
+  const bool isPython = Text::Same(language, "Python"), isPowerShell = Text::Same(language, "PowerShell");
+  if (isPython || Text::Same(language, "JavaScript"))
+    look(escaped, [](const std::string& path) { return FaultOfPath(Text::Replace(path, "\\\\", "\\")); });
+  else look(plain, FaultOfPath), look(ofCommand, FaultOfPath);
+  if (isPython) look(raw, FaultOfPath);
+  if (isPython)
+    look(letter, [](const std::string& path) { return "\"\\\" is a letter in a name here: write " + Text::Replace(path, "\\\\", "/"); });
+  if (isPowerShell) {
+    look(bare, FaultOfPath);
+    look(dotNet, [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; });
+    look(cmdlet, [](const std::string& name) { return HowHere(Cmdlet, name); });
+    look(statement, FaultOfStatement);
+  }
+  look(object, [&](const std::string& name) {
+    const std::string how = HowHere(Object, name);
     return canCreate(name) ? std::string() : how.empty() ? name + " can't be created here" : how;
   });
-  look(program, [&](const TMatch& match) {
-    const auto faults = FindIn(TShellText(Text::Replace(match.GroupValue(1), "\"\"", "\"")), {});
-    return faults.empty() ? std::string() : faults[0].Text;
-  });
-  if (script.find("\"/\"") == script.npos && script.find("'/'") == script.npos)
-    look(separator,
-         [](const TMatch& match) { return match.GroupValue(1) + " looks for \"\\\", and the paths that a run gives have \"/\""; });
+  look(program, [](const std::string& command) { return FaultsOfCommand(Text::Replace(command, "\"\"", "\"")); });
+  const bool knowsBoth = script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
+  if ((isPython || isPowerShell) && !knowsBoth)
+    look(separator, [](const std::string& name) { return name + " looks for \"\\\", and the paths that a run gives have \"/\""; });
   std::ranges::stable_sort(found, {}, &TFinding::At);
   return found;
 }

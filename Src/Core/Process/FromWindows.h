@@ -15,6 +15,7 @@ enum class TKind {
   Idle,      // the same, where all the rest does its work without it
   Variable,  // %NAME%
   Object,    // that scripts create
+  Cmdlet,    // a command of PowerShell
   Action     // the stored type of an action
 };
 std::string HowHere(TKind kind, std::string_view written);  // a sentence that says what to write; empty for what isn't in the table

@@ -5,6 +5,7 @@
 namespace Brantex {
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -35,6 +36,13 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"cat a > \"D:\\b\\a.sql\"", "! D:\\b\\a.sql names a drive"},
       {"tar -czf \"\\\\nas\\b\\a.tgz\" a", "! \\\\nas\\b\\a.tgz names a share"},
       {"mysqldump --result-file='D:\\a.sql' a", "! D:\\a.sql names a drive"},
+      {"if %A% GEQ 8 exit /b 1", "! \"if\" is for Windows. Here it is: if [ $? -ge 8 ]"},
+      {"\"C:\\Windows\\System32\\forfiles.exe\" /p x", "Here it is: find FOLDER"},
+      {"copy /b a+b c", "Here it is: cat A B > TO"},
+      {"powershell -c \"Compress-Archive in 'D:\\in.zip'\"", "? D:\\in.zip names a drive"},
+      {"cwebp a -o \"D:\\a.webp\"", "? D:\\a.webp names a drive"},
+      {"cp \"/in/*.csv\" /out", "! \"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv"},
+      {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
       {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},
   };
   for (const auto& [command, expected] : cases)
@@ -61,7 +69,10 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "server > log & sleep 1; cat log",
                               "server > log & tail -f log",
                               "a >/dev/null & b >/dev/null",
-                              "ping -n 10.0.0.1"})
+                              "ping -n 10.0.0.1",
+                              "cp \"/in/\"*.csv \"$*\" /out",
+                              "grep \"a*\" b; find . -name \"*.csv\"",
+                              "export A=\"D:\\x\"; wine a.exe \"D:\\x\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;
 }
 
@@ -70,12 +81,21 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
     return Found(FromWindows::FindIn(text, language, [](const std::string& object) { return object == "Known.Object"; }));
   };
   EXPECT_THAT(found("Set f = fso.OpenTextFile(\"C:\\Logs\\a.log\")", "VBScript"), HasSubstr("C:\\Logs\\a.log names a drive"));
-  EXPECT_THAT(found("x = \"n:\\t\"; y = 'D:\\\\in'", "JavaScript"), HasSubstr("? D:\\\\in names a drive"));
+  EXPECT_THAT(found("x = \"n:\\t\"; y = 'D:\\\\in'", "JavaScript"), HasSubstr("? D:\\in names a drive"));
   EXPECT_THAT(found("x = \"n:\\t\"; y = new ActiveXObject(\"Known.Object\")", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("Set c = CreateObject(\"ADODB.Connection\")", "VBScript"), HasSubstr("\"ADODB.Connection\" is for Windows"));
   EXPECT_THAT(found("r = sh.Run(\"\"\"7z.exe\"\" a b\", 0, True)", "VBScript"), HasSubstr("\"7z.exe\" is for Windows"));
-  EXPECT_THAT(found("n = Mid(f, InStrRev(f, \"\\\") + 1)", "VBScript"), HasSubstr("InStrRev looks for \"\\\""));
-  EXPECT_THAT(found("n = Mid(f, InStrRev(f, \"\\\") + 1)\nm = InStrRev(f, \"/\")\n' CreateObject(\"A.B\")", "VBScript"), IsEmpty());
+  EXPECT_THAT(found("r = sh.Run(\"cmd /c copy a \\\\nas\\b\\\", 0, True)", "VBScript"),
+              AllOf(HasSubstr("\"copy\" is"), HasSubstr("names a share")));
+  EXPECT_THAT(found("n = Mid(f, InStrRev(f, \"\\\") + 1)\n' CreateObject(\"A.B\")", "VBScript"), IsEmpty());
+  EXPECT_THAT(found("n = f.split('\\\\')[-1]", "Python"), HasSubstr("split looks for \"\\\""));
+  EXPECT_THAT(found("n = f.split('\\\\')[-1].split('/')", "Python"), IsEmpty());
+  EXPECT_THAT(found("f = base + '\\\\in\\\\a'; t = r'\\\\nas\\b'", "Python"), AllOf(HasSubstr("write /in"), HasSubstr("\\\\nas\\b names")));
+  EXPECT_THAT(found("subprocess.call(['robocopy', a])", "Python"), HasSubstr("\"robocopy\" is for Windows"));
+  EXPECT_THAT(found("$s = Get-Service x\nrobocopy a D:\\b", "PowerShell"),
+              AllOf(HasSubstr("\"Get-Service\" is"), HasSubstr("\"robocopy\" is"), HasSubstr("D:\\b names")));
+  EXPECT_THAT(found("[IO.File]::WriteAllText(\"$base\\out.txt\", 'x')", "PowerShell"), HasSubstr("[IO.File] takes \"\\\" for a letter"));
+  EXPECT_THAT(found("copy a b; del c; if ($a -match '\\d:\\w') { Get-Item x }", "PowerShell"), IsEmpty());
 }
 
 }  // namespace

@@ -213,8 +213,16 @@ bool TRunProgramAction::TakesAway() const { return ShellCommand::TakesAway(GetWr
 std::vector<std::string> TRunProgramAction::GetDoubts() const {
   std::vector<std::string> doubts = TCustomRunProgramAction::GetDoubts();
   auto& action = const_cast<TRunProgramAction&>(*this);
-  for (const auto& [text, isFault, at] : FromWindows::FindIn(action.ExpandToShow(ProgramName), {}, action.ExpandToShow(StartInDir)))
-    doubts.push_back(text);
+  const std::string program = action.ExpandToShow(ProgramName), folder = action.ExpandToShow(StartInDir);
+  for (const auto& [text, isFault, at] : FromWindows::FindIn(program, {}, folder)) doubts.push_back(text);
+  try {
+    const std::string file = TPathUtils::ExpandRelativePath(TPathUtils::Native(program), folder);
+    const bool isForShell = TPathUtils::FileExists(file) && InterpreterOf(file) == std::vector<std::string>{"/bin/sh"};
+    const std::string why = isForShell && !IsUnmarkedScript(file) ? WhyNotStarted(file) : "";
+    if (!why.empty()) doubts.push_back(why);
+  } catch (const Exception& e) {  // build.bat
+    doubts.push_back(e.what());
+  }
   const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
   if (!sign.empty())
     doubts.push_back("\"" + sign + "\" among the parameters is a shell's sign, and the program gets it as a letter: use Run DOS Command");

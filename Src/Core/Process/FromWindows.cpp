@@ -182,6 +182,8 @@ constexpr TRow kRows[] = {
     {Object, "schedule.service", "\"crontab -e\" in a terminal"},
     {Object, "shell.application", "WScript.Shell, or zip in Run DOS Command"},
     {Object, "winhttp.*", "the action HTTP Get File"},
+    {Object, "win32*", "a program in Run DOS Command"},
+    {Object, "winreg", "the actions for the registry, which is one of Corvane's own"},
     {Object, "winmgmts", "df for disks, ps for programs, in Run DOS Command"},
     {Object, "word.*", "\"libreoffice --headless\" in Run DOS Command"},
     {Object, "wscript.network", "WScript.Shell with ExpandEnvironmentStrings(\"%USERNAME%\")"},
@@ -197,6 +199,28 @@ constexpr TRow kRows[] = {
     {Cmdlet, "*-smb*", "mount -t cifs //SERVER/SHARE FOLDER"},
     {Cmdlet, "invoke-sqlcmd", "sqlcmd"},
     {Cmdlet, "out-printer", "lp FILE"},
+
+    {Call, "getyear", "getFullYear()"},
+    {Call, "regread", "the action Read Registry Value, whose registry is one of Corvane's own"},
+    {Call, "specialfolders", "ExpandEnvironmentStrings(\"%HOME%\")"},
+    {Call, "startfile", "xdg-open FILE in Run DOS Command"},
+
+    {Switch, "/b", ""},
+    {Switch, "/bytes", ""},
+    {Switch, "/compress", ""},
+    {Switch, "/copyall", "/COPY:DATSO"},
+    {Switch, "/dcopy", ""},
+    {Switch, "/dst", ""},
+    {Switch, "/eta", ""},
+    {Switch, "/j", ""},
+    {Switch, "/mt", ""},
+    {Switch, "/purge", "the action Robocopy Mirror"},
+    {Switch, "/sec", "/COPY:DATS"},
+    {Switch, "/unicode", ""},
+    {Switch, "/unilog", "/LOG:FILE"},
+    {Switch, "/xjd", "/XJ"},
+    {Switch, "/xjf", "/XJ"},
+    {Switch, "/zb", ""},
 
     {Action, "action.assemblyinfo.*", "Text Find / Replace"},
     {Action, "action.msbuild.*", "\"dotnet build\" in Run DOS Command"},
@@ -485,26 +509,51 @@ std::string FaultOfPath(const std::string& path) {
   return why.empty() ? why : path + " " + why;
 }
 
+// What a script of these languages may hold, and what is to be said of the first group.
+struct TLook {
+  std::string Languages;
+  TRegularExpression What;
+  std::string (*Say)(const std::string& written);
+};
+
+const std::vector<TLook>& Looks() {
+  using enum RegExOption;
+  static const std::string drive = R"re((?:[A-Za-z]:|\\\\\w[\w.-]*)\\)re", escapedDrive = R"re((?:[A-Za-z]:|\\\\\\\\\w[\w.-]*)\\\\)re";
+  // clang-format off
+  static const std::vector<TLook> looks = {
+      {"VBScript PowerShell", TRegularExpression("\"(" + drive + "[^\"\\r\\n]*)\"", {}), FaultOfPath},
+      {"VBScript", TRegularExpression("\\.(?:Run|Exec)\\b[^\\r\\n]*?\\s(" + drive + "[^\\s\"']*)", {IgnoreCase}), FaultOfPath},
+      {"PowerShell", TRegularExpression("(?:^|[\\s,(=])'?(" + drive + "[^\\s\"';,|)]*)", {MultiLine}), FaultOfPath},
+      {"Python", TRegularExpression("\\br[\"'](" + drive + "[^\"'\\r\\n]*)[\"']", {}), FaultOfPath},
+      {"JavaScript Python", TRegularExpression("[\"'`](" + escapedDrive + "[^\"'`\\r\\n]*)[\"'`]", {}),  // not "n:\t"
+       [](const std::string& path) { return FaultOfPath(Text::Replace(path, "\\\\", "\\")); }},
+      {"JavaScript VBScript Python",
+       TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re", {IgnoreCase}),
+       [](const std::string& command) { return FaultsOfCommand(Text::Replace(command, "\"\"", "\"")); }},
+      {"JavaScript VBScript Python", TRegularExpression(R"re(\.(\w+)\b(?!\(\)\s*(?:\+\s*1900|%)))re", {}),  // getYear() + 1900
+       [](const std::string& name) { return HowHere(Call, name); }},
+      {"VBScript", TRegularExpression(R"re(\b((?:Left|Mid|Right)\s*\(\s*(?:Date|Now|Time)\b))re", {IgnoreCase}),
+       [](const std::string& call) { return call + ": dates are written as 2027-01-31 here. Year(Date), Month(Date) and Day(Date) are the same everywhere"; }},
+      {"Python", TRegularExpression(R"re(\b(win\w+)\b)re", {}), [](const std::string& module) { return HowHere(Object, module); }},
+      {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {}),  // base + "\\in\\*.csv"
+       [](const std::string& path) { return "\"\\\" is a letter in a name here: write " + Text::Replace(path, "\\\\", "/"); }},
+      {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
+       [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
+      {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}),
+       [](const std::string& name) { return HowHere(Cmdlet, name); }},
+      {"PowerShell", TRegularExpression(R"re((?:^|[;{|=])[ \t]*(?:&[ \t]*)?([A-Za-z][\w.]*(?![\w.-])(?: [^\s;|}]+){0,2}))re", {MultiLine}), FaultOfStatement},
+  };
+  // clang-format on
+  return looks;
+}
+
 }  // namespace
 
 std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate) {
   using enum RegExOption;
   static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {IgnoreCase});
-  static const TRegularExpression object(R"re((?:CreateObject|GetObject|ActiveXObject|-ComObject)\s*\(?\s*["']([\w.]+))re", {IgnoreCase});
-  static const TRegularExpression program(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re",
-                                          {IgnoreCase});
-  static const std::string drive = R"re((?:[A-Za-z]:|\\\\\w[\w.-]*)\\)re", escapedDrive = R"re((?:[A-Za-z]:|\\\\\\\\\w[\w.-]*)\\\\)re";
-  static const TRegularExpression plain("\"(" + drive + "[^\"\\r\\n]*)\"", {});
-  static const TRegularExpression escaped("[\"'`](" + escapedDrive + "[^\"'`\\r\\n]*)[\"'`]", {});  // not "n:\t"
-  static const TRegularExpression raw("\\br[\"'](" + drive + "[^\"'\\r\\n]*)[\"']", {});
-  static const TRegularExpression bare("(?:^|[\\s,(=])'?(" + drive + "[^\\s\"';,|)]*)", {MultiLine});
-  static const TRegularExpression ofCommand("\\.(?:Run|Exec)\\b[^\\r\\n]*?\\s(" + drive + "[^\\s\"']*)", {IgnoreCase});
-  static const TRegularExpression dotNet(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^\r\n]*(?<![:\\])\\\w)re",
-                                         {});  // and no drive, which is named anyway
-  static const TRegularExpression cmdlet(
-      R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase});
-  static const TRegularExpression statement(R"re((?:^|[;{|=])[ \t]*(?:&[ \t]*)?([A-Za-z][\w.]*(?: [^\s;|}]+){0,2}))re", {MultiLine});
-  static const TRegularExpression letter(R"re((?:\+\s*["']|%s|\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {});  // base + "\\in\\*.csv"
+  static const TRegularExpression object(R"re((?:(?:CreateObject|GetObject|ActiveXObject)\s*\(?\s*["']|-ComObject\s+["']?)([\w.]+))re",
+                                         {IgnoreCase});
   static const TRegularExpression separator(R"re(\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'])re", {IgnoreCase});
   std::vector<TFinding> found;
   const auto add = [&](const std::string& text, size_t at) {
@@ -517,26 +566,16 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
       if (const std::string text = say(match.GroupValue(1)); !text.empty()) add(text, match.ByteStart());
     }
   };
-  const bool isPython = Text::Same(language, "Python"), isPowerShell = Text::Same(language, "PowerShell");
-  if (isPython || Text::Same(language, "JavaScript"))
-    look(escaped, [](const std::string& path) { return FaultOfPath(Text::Replace(path, "\\\\", "\\")); });
-  else look(plain, FaultOfPath), look(ofCommand, FaultOfPath);
-  if (isPython) look(raw, FaultOfPath);
-  if (isPython)
-    look(letter, [](const std::string& path) { return "\"\\\" is a letter in a name here: write " + Text::Replace(path, "\\\\", "/"); });
-  if (isPowerShell) {
-    look(bare, FaultOfPath);
-    look(dotNet, [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; });
-    look(cmdlet, [](const std::string& name) { return HowHere(Cmdlet, name); });
-    look(statement, FaultOfStatement);
+  for (const TLook& one : Looks()) {
+    if (Text::Lower(one.Languages).find(Text::Lower(language)) != std::string::npos) look(one.What, one.Say);
   }
   look(object, [&](const std::string& name) {
     const std::string how = HowHere(Object, name);
     return canCreate(name) ? std::string() : how.empty() ? name + " can't be created here" : how;
   });
-  look(program, [](const std::string& command) { return FaultsOfCommand(Text::Replace(command, "\"\"", "\"")); });
+  const bool findsItself = Text::Same(language, "JavaScript") || Text::Same(language, "VBScript");  // in a path of this machine
   const bool knowsBoth = script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
-  if ((isPython || isPowerShell) && !knowsBoth)
+  if (!findsItself && !knowsBoth)
     look(separator, [](const std::string& name) { return name + " looks for \"\\\", and the paths that a run gives have \"/\""; });
   std::ranges::stable_sort(found, {}, &TFinding::At);
   return found;

@@ -16,6 +16,8 @@ enum class TKind {
   Variable,  // %NAME%
   Object,    // that scripts create
   Cmdlet,    // a command of PowerShell
+  Call,      // of a script's object
+  Switch,    // of Robocopy
   Action     // the stored type of an action
 };
 std::string HowHere(TKind kind, std::string_view written);  // a sentence that says what to write; empty for what isn't in the table

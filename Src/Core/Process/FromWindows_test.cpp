@@ -94,8 +94,13 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("subprocess.call(['robocopy', a])", "Python"), HasSubstr("\"robocopy\" is for Windows"));
   EXPECT_THAT(found("$s = Get-Service x\nrobocopy a D:\\b", "PowerShell"),
               AllOf(HasSubstr("\"Get-Service\" is"), HasSubstr("\"robocopy\" is"), HasSubstr("D:\\b names")));
+  EXPECT_THAT(found("$x = New-Object -ComObject Excel.Application", "PowerShell"), HasSubstr("\"Excel.Application\" is"));
   EXPECT_THAT(found("[IO.File]::WriteAllText(\"$base\\out.txt\", 'x')", "PowerShell"), HasSubstr("[IO.File] takes \"\\\" for a letter"));
-  EXPECT_THAT(found("copy a b; del c; if ($a -match '\\d:\\w') { Get-Item x }", "PowerShell"), IsEmpty());
+  EXPECT_THAT(found("y = d.getYear()", "JavaScript"), HasSubstr("\"getYear\" is for Windows. Here it is: getFullYear()"));
+  EXPECT_THAT(found("y = d.getYear() + 1900; z = d.getYear() % 100", "JavaScript"), IsEmpty());
+  EXPECT_THAT(found("y = Right(Date, 4)", "VBScript"), HasSubstr("Right(Date: dates are written as 2027-01-31 here"));
+  EXPECT_THAT(found("import win32com.client", "Python"), HasSubstr("\"win32com\" is for Windows"));
+  EXPECT_THAT(found("Start-Process ls; copy a b; del c; if ($a -match '\\d:\\w') { Get-Item x }", "PowerShell"), IsEmpty());
 }
 
 }  // namespace

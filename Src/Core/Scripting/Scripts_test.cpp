@@ -36,9 +36,10 @@ struct TScriptsTest : Test::TProjectRunTest {
 
 // What follows may delete what was never packed.
 TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
-  for (const char* line : {"CreateObject(\"ADODB.Connection\").Open", "Set disks = GetObject(\"winmgmts:\\\\.\\root\\cimv2\")",
-                           "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
-                           "CreateObject(\"Scripting.FileSystemObject\").CreateTextFile \"D:\\b\\a\""}) {
+  for (const char* line :
+       {"CreateObject(\"ADODB.Connection\").Open", "f = CreateObject(\"WScript.Shell\").RegRead(\"HKLM\\\\a\")",
+        "Set disks = GetObject(\"winmgmts:\\\\.\\root\\cimv2\")", "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
+        "CreateObject(\"Scripting.FileSystemObject\").CreateTextFile \"D:\\b\\a\""}) {
     const std::string script = std::string("On Error Resume Next\n") + line + "\nAction.Echo \"deletes\"";
     EXPECT_THAT(Before("VBScript", script), testing::AllOf(testing::Not(testing::HasSubstr("deletes")), testing::EndsWith("failed")))
         << line;
@@ -67,6 +68,10 @@ TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
   };
   for (const auto& [line, reason] : cases)
     EXPECT_THAT(Before("Python", start + line), testing::AllOf(testing::HasSubstr(reason), testing::EndsWith("failed"))) << line;
+  const std::string copy = start + "try:\n    open('D:\\\\a', 'w')\nexcept OSError";
+  EXPECT_THAT(Before("Python", copy + ":\n    pass\nprint('deletes')"),
+              testing::AllOf(testing::HasSubstr("Line: 4"), testing::EndsWith("failed")));
+  EXPECT_EQ(Before("Python", copy + " as e:\n    print(e.errno)\ntry:\n    none()\nexcept NameError: pass"), "2\nok");
   EXPECT_EQ(Before("Python", start + "print(glob.glob('/etc/pass[w]d'), os.system('true'))"), "['/etc/passwd'] 0\nok");
 }
 

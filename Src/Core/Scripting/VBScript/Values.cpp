@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Platform/Text.h"
 
@@ -174,7 +175,12 @@ std::vector<std::string_view> Words(std::string_view text) {
 
 }  // namespace
 
-void Fail(int number, std::string_view about) { throw EScriptError(number, ScriptErrorText(number, about), "VBScript runtime error"); }
+void Fail(int number, std::string_view about) {
+  EScriptError error(number, ScriptErrorText(number, about), "VBScript runtime error");
+  // Where RegRead gives nothing, another folder is meant by what follows.
+  error.IsForWindows = number == NoSuchMember && !FromWindows::HowHere(FromWindows::TKind::Call, about).empty();
+  throw error;
+}
 
 TVariant InvokeMember(IDispatch& object, std::string_view name, int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   try {

@@ -5,6 +5,7 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Stepping.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/FromWindows.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "PlugIns/FileAndMiscPackage/MwRobocopyOptions.h"
@@ -27,6 +28,14 @@ bool TMwRobocopyAction::Validate(TMwActionValidationError& error) {
   if (!hasProgram) error.AddError("Robocopy Options", "The Robocopy.exe file path has not been specified", "Robocopy");
   const bool hasSource = Require(error, SourceDir, "SourceDir", "The source directory must be specified");
   return Require(error, DestDir, "DestDir", "The destination directory must be specified") && hasSource && hasProgram;
+}
+
+std::vector<std::string> TMwRobocopyAction::GetDoubts() const {
+  std::vector<std::string> doubts;
+  for (const std::string& option : Text::Split(Text::Join(ExtraCmdLine->Lines(), " "), ' ')) {
+    if (const std::string how = FromWindows::HowHere(FromWindows::TKind::Switch, Text::Trim(option)); !how.empty()) doubts.push_back(how);
+  }
+  return doubts;
 }
 
 void TMwRobocopyAction::AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches) {
@@ -341,10 +350,12 @@ bool TMwRobocopyMoveAction::GetCommandLine(TCommandLine& builder) {
 }
 
 std::vector<std::string> TMwRobocopyMirrorAction::GetDoubts() const {
-  if (!SparesFolders()) return {};
-  return {
+  std::vector<std::string> doubts = TMwRobocopyMainAction::GetDoubts();
+  if (!SparesFolders()) return doubts;
+  doubts.push_back(
       "includesubdirs = false: a mirror copies the folders below all the same, but deletes nothing in them. Leave that line out if it is to, or pass over "
-      "them by excludedirs = *"};
+      "them by excludedirs = *");
+  return doubts;
 }
 
 bool TMwRobocopyMirrorAction::GetCommandLine(TCommandLine& builder) {

@@ -21,6 +21,7 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
   CORVANE_CLASS(TMwRobocopyAction)
   TMwRobocopyAction() { RedirectStdErr = true; }
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
   std::string GetFormattedDescription() override;
 
   TFolderName SourceDir, DestDir;

@@ -23,10 +23,15 @@ void TPanes::KeepSizes(const QString& name) {
   connect(this, &QSplitter::splitterMoved, this, [this, key] { QSettings().setValue(key, saveState()); });
 }
 
+void TListTabs::mousePressEvent(QMouseEvent* event) {
+  QTabBar::mousePressEvent(event);
+  FIsHeld = event->button() == Qt::LeftButton && tabAt(event->pos()) > 0;
+}
+
 void TListTabs::mouseMoveEvent(QMouseEvent* event) {
   QTabBar::mouseMoveEvent(event);
   const int own = currentIndex(), x = event->pos().x(), other = tabAt(event->pos());
-  if (!(event->buttons() & Qt::LeftButton) || own < 1 || other < 1 || other == own) return;
+  if (!FIsHeld || other < 1 || other == own) return;
   const QRect place = tabRect(other);
   const int width = tabRect(own).width();
   if (other > own ? x < place.right() - width : x > place.left() + width) return;  // a wide one would come back at once
@@ -36,6 +41,7 @@ void TListTabs::mouseMoveEvent(QMouseEvent* event) {
 
 void TListTabs::mouseReleaseEvent(QMouseEvent* event) {
   QTabBar::mouseReleaseEvent(event);
+  FIsHeld = false;
   if (std::exchange(FHasMoved, false)) OnDrop();
 }
 

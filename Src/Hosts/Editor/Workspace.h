@@ -45,6 +45,7 @@ class TPanes : public QSplitter {
 // The tabs of the lists: the menu key asks where the chosen one is. All but the first can be drawn elsewhere.
 struct TListTabs : QTabBar {
   std::function<void()> OnDrop;
+  void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;  // Qt's own way draws a tab without its text
   void mouseReleaseEvent(QMouseEvent* event) override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
@@ -52,7 +53,7 @@ struct TListTabs : QTabBar {
   }
 
  private:
-  bool FHasMoved = false;
+  bool FIsHeld = false, FHasMoved = false;
 };
 
 // What all rooms share: the open project, the list that is shown with its actions, the pages of the chosen one, and the menus.

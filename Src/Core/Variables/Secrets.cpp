@@ -348,9 +348,14 @@ static std::string NamesOfSecrets() {
 
 std::string MaskNamedSecrets(const std::string& text, TNamedSecret extent) {
   static const RegExOptions kOptions{RegExOption::IgnoreCase, RegExOption::MultiLine, RegExOption::Compiled};
+  static const TRegularExpression any("pass|pwd|secret|token|authorization|key|sig", kOptions);
+  if (!any.IsMatch(text)) return MaskLogins(text);  // as most titles and values, which all ask
+  if (extent == TNamedSecret::RestOfLine) {
+    static const TRegularExpression rest(NamesOfSecrets() + R"([^\r\n]+)", kOptions);
+    return rest.Replace(MaskLogins(text), "$1****");
+  }
   static const TRegularExpression word(NamesOfSecrets() + R"((?:"[^"]*"|'[^']*'|(?:(?:Basic|Bearer)\h+)?[^\s"'&;<]+))", kOptions);
-  static const TRegularExpression rest(NamesOfSecrets() + R"([^\r\n]+)", kOptions);
-  return (extent == TNamedSecret::Word ? word : rest).Replace(MaskLogins(text), "$1****");
+  return word.Replace(MaskLogins(text), "$1****");
 }
 
 }  // namespace Brantex

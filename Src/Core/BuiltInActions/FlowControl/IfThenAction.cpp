@@ -248,7 +248,8 @@ bool TMwIfThenAction::Execute() {
 // Where a blank beside an item, or a line behind the first one, would decide otherwise.
 std::string TMwIfThenAction::DoubtOf(const TTerm& term) {
   if (IsRegEx(term.Operator)) {
-    if (term.Right.starts_with('^') && term.Right.ends_with('$')) return {};  // the whole text is meant
+    const bool isWholeMeant = term.Right.starts_with('^') && term.Right.ends_with('$');
+    if (isWholeMeant || term.Left.find_first_of("\r\n") == term.Left.npos) return {};
     const bool isInLine = RegEx::IsMatch(term.Left, term.Right, {RegExOption::IgnoreCase, RegExOption::MultiLine});
     if (isInLine == MatchesRegEx(term.Left, term.Right)) return {};
     return "\"" + term.ShownRight +

@@ -41,8 +41,10 @@ void TConnectionUser::NoteSent(const std::string& file, const std::string& serve
   };
   if (!path.ends_with(FileOps::NameOf(file))) return;
   TSentFiles& sent = GetActionContext()->GetRunningList()->MemoryOf<TSentFiles>(*this);
-  std::lock_guard lock(sent.Lock);
-  const std::string before = std::exchange(sent.Sources[server + "/" + path], file);
+  const std::string before = [&] {
+    std::lock_guard lock(sent.Lock);
+    return std::exchange(sent.Sources[server + "/" + path], file);
+  }();
   if (!before.empty() && before != file) ActionLog().WarnOnce("replaced", "This replaces another file that the action has sent to " + path);
 }
 

@@ -490,7 +490,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
     FResult |= Extra;
     PrintEntry(entry.IsFolder ? "Extra folder" : "Extra file", entry);
     if (!isSelected || !FDeletes) continue;
-    if (const std::string disk = present.empty() ? MissingDisk(FSource + target.substr(FTarget.size())) : ""; !disk.empty()) {
+    if (const std::string disk = !folder && present.empty() ? MissingDisk(FSource + target.substr(FTarget.size())) : ""; !disk.empty()) {
       FResult |= Failed;
       return Print("ERROR : " + disk + ": nothing is deleted in " + target);
     }

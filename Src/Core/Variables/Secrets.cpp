@@ -327,7 +327,7 @@ std::vector<std::string> TSecrets::FindIn(std::string_view text) const {
   return found;
 }
 
-std::string MaskLogins(const std::string& text) {
+std::string MaskLogins(std::string text) {
   if (text.find("://") == text.npos) return text;  // every line of a log asks
   // For web servers a token may stand alone: https://token@host.
   static const TRegularExpression login(R"((https?://(?:[^/?#:\s"']*:)?|://[^/?#:\s"']*:)[^/?#\s"']+@)", {RegExOption::Compiled});

@@ -59,7 +59,7 @@ class TSecrets {
 };
 
 // Of passwords that no variable holds only the text around them tells. What leaves a run has "****" for those in addresses, http://me:password@host.
-std::string MaskLogins(const std::string& text);
+std::string MaskLogins(std::string text);
 // What a project or a file says has it also behind the name of a secret, as in --token=x, ?key=x, "password": "x" or <password>x</password>. A line
 // of a file may have blanks and quotes in its password: there it stands for the rest of the line.
 enum class TNamedSecret { Word, RestOfLine };

@@ -32,7 +32,7 @@ class TMwReplaceVariablesAction : public TMwAction {
  private:
   bool FWriteBackToSource = true, FSaysWhereTo = false, FHasStoredID = false;
   bool ReadSource(TTextFile& text, TFileSpec& file, std::optional<TFileTurn>& turn, std::optional<TChangedEntry>& target);
-  void KeepValues(const std::string& file, const std::string& text, const std::string& lines);
+  void KeepValues(const std::string& file, const std::string& text, const std::string& before);
   void WarnOfEarlierValues(const std::string& file, const std::string& text);
   std::string Replaced(const std::string& text);
   std::string ExpandWhatCanBe(const std::string& text);

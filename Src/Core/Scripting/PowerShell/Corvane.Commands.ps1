@@ -6,21 +6,48 @@ using namespace System.Management.Automation.Language
 
 [NoRunspaceAffinity()]
 class Paths {
-  static [bool] $AreDeleted        # by the script that runs
-  static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name": the variable, and what paths look like where it is empty
+  static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty
+  static [string[]] $Numbers = @() # its variables that would be 0 where they are empty
   static [string[]] $Files = @()   # of which this is known
 
   static [object] Read([Ast] $tree) {
     $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
-    $variable = '(\$(?!PS)(?:\{[\w:]+\}|[\w:]+|\(\$[\w:]+(?:\.\w+)*\)))'
+    $variable = '^\$(?!PS)(\{[\w:]+\}|[\w:]+|\(\$[\w:]+(\.Trim\(\)|\.\w+|\[[^]()]*\])*\))$'  # which can be looked at without doing anything
     $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] }, $true)) {
-      if ("$text" -match "^""?$variable([/\\].*?)""?$") {
-        $parts = $Matches[2].Replace('\', '/') -split '\$\(.*?\)|\$\{?[\w:]+\}?'
-        [pscustomobject] @{ Text = $text; Variable = $Matches[1]; Path = "^$($parts.ForEach{ [regex]::Escape($_) } -join '[^/]*')[^/]*$"; IsEnd = $false }
+      foreach ($part in $text.NestedExpressions) {
+        $before = $text.Extent.Text.Substring(0, $part.Extent.StartOffset - $text.Extent.StartOffset) -replace '^"'
+        $rest = $text.Extent.Text.Substring($part.Extent.EndOffset - $text.Extent.StartOffset) -replace '"$'
+        $isAlone = ($before -or $rest) -and $before -match '(^|[/\\])$' -and $rest -match '^([/\\]|$)'
+        if (-not $isAlone -or $part -notmatch $variable) { continue }
+        $begin = if (-not $before) { '^' } elseif ($rest) { './' } else { './$' }
+        $parts = $rest.Replace('\', '/') -split '\$\(.*?\)|\$\{?[\w:]+\}?'
+        [pscustomobject] @{ Text = $text; Variable = "$part"; Path = "$begin$($parts.ForEach{ [regex]::Escape($_) } -join '[^/]*')[^/]*$"; IsEnd = -not $rest }
       }
-      if ("$text" -match "[/\\]$variable""?$") { [pscustomobject] @{ Text = $text; Variable = $Matches[1]; Path = './$'; IsEnd = $true } }
     })
-    return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found }
+    return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found; Numbers = [Paths]::NumbersIn($tree) }
+  }
+  # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB. What the script asks for, as in
+  # `if ($days)`, it knows.
+  static [string[]] NumbersIn([Ast] $tree) {
+    $number = '^\[(int|long|double|decimal)\]'
+    $count = '^[\d.]+\w*$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
+    $found = foreach ($node in $tree.FindAll({ $true }, $true)) {
+      switch ($node.GetType().Name) {
+        'UnaryExpressionAst' { if ($node.TokenKind -eq 'Minus') { $node.Child } }
+        'ConvertExpressionAst' { if ($node -match $number) { $node.Child } }
+        'AssignmentStatementAst' { if ($node.Left -match $number) { $node.Right } }
+        'BinaryExpressionAst' {
+          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Ilt', 'Ile' -and $node.Right -match $count)) { $node.Left }
+          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Igt', 'Ige' -and $node.Left -match $count)) { $node.Right }
+        }
+        'CommandParameterAst' {
+          $all = $node.Parent.CommandElements
+          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours)') { $node.Argument ?? $all[$all.IndexOf($node) + 1] }
+        }
+      }
+    }
+    return @($found.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
+             Where-Object { "$tree" -notmatch "(\(|-not |!)$([regex]::Escape($_))\)" })
   }
 
   # It works out variables of the script, and sees them all: its own begin with CV, since $path is everybody's.
@@ -29,13 +56,20 @@ class Paths {
     if ($CVCall.ScriptName -and $CVCall.ScriptName -notin [Paths]::Files) {
       [Paths]::Files += $CVCall.ScriptName
       $CVFile = [Paths]::Read([Parser]::ParseFile($CVCall.ScriptName, [ref] $null, [ref] $null))
-      [Paths]::AreDeleted = [Paths]::AreDeleted -or $CVFile.AreDeleted
+      [Corvane.Host.Scripts]::Deletes = [Corvane.Host.Scripts]::Deletes -or $CVFile.AreDeleted
       [Paths]::Behind += $CVFile.Behind
+      [Paths]::Numbers += $CVFile.Numbers
+    }
+    if ($CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]) {
+      foreach ($CVNumber in [Paths]::Numbers) {
+        $CVIsThere = $CVNumber -match '^\$env:' -or $CVCommand.SessionState.PSVariable.Get(($CVNumber -replace '^\$|\..*'))  # else it is one of a function
+        if ($CVIsThere -and [Paths]::IsEmpty($CVCommand, $CVNumber)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }
+      }
     }
     foreach ($CVName in 'Path', 'LiteralPath') {
       if (-not $CVCall.BoundParameters.ContainsKey($CVName)) { continue }
       $CVPaths = @($CVCall.BoundParameters[$CVName])
-      if ([Paths]::AreDeleted) { foreach ($CVPath in $CVPaths) { [Paths]::Check($CVCommand, $CVPath) } }
+      if ([Corvane.Host.Scripts]::Deletes) { foreach ($CVPath in $CVPaths) { [Paths]::Check($CVCommand, $CVPath) } }
       if ($CVName -eq 'Path' -and "$CVPaths".Contains('[')) {
         $CVCommand.Path = $CVPaths.ForEach{ if ([Paths]::Exists($CVCommand, $_, $true)) { [WildcardPattern]::Escape($_) } else { $_ } }
       }
@@ -46,7 +80,6 @@ class Paths {
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
     $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
     foreach ($CVEach in [Paths]::Behind) {
-      if ($CVEach.IsEnd -and $CVCommand -isnot [RemoveItemCommand] -and $CVCommand -isnot [MoveItemCommand]) { continue }
       if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable)) {
         [Paths]::Refuse($CVCommand, "$($CVEach.Variable) is empty, and another folder would be meant: $($CVEach.Text)")
       }
@@ -59,11 +92,15 @@ class Paths {
     }
     if ($CVCommand -is [MoveItemCommand] -and $CVPath -ceq $CVCommand.Destination) { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath would stay where it is") }
   }
-  # Several files that go to a name become one, of which the last is left. And who passes over a drive that isn't there mostly deletes the source.
+  # Who passes over a drive that isn't there mostly deletes the source.
+  static [void] CheckPlace([PSCmdlet] $command, [string] $path) {
+    $place = [regex]::Match($path, '^(?:[A-Za-z]:|\\\\[^\\]+\\[^\\]+)(?=\\|$)').Value
+    if ($place -and -not [Paths]::Exists($command, "$place\", $true)) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no $place on this machine") }
+  }
+  # Several files that go to a name become one, of which the last is left.
   static [void] CheckTarget([PSCmdlet] $command) {
     $target, $before, $session, $isMany = $command.Destination, $command.Before, $command.SessionState, $false
-    $place = [regex]::Match($target, '^(?:[A-Za-z]:|\\\\[^\\]+\\[^\\]+)(?=\\|$)').Value
-    if ($place -and -not [Paths]::Exists($command, "$place\", $true)) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no $place on this machine") }
+    [Paths]::CheckPlace($command, $target)
     $command.Before = $target
     try {
       if (-not $target -or $session.InvokeProvider.Item.IsContainer($target)) { return }
@@ -107,6 +144,13 @@ class Paths {
 
 [Cmdlet('Get', 'ChildItem', DefaultParameterSetName = 'Items')] [NoRunspaceAffinity()]
 class ChildItems : GetChildItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([GetChildItemCommand] $this).ProcessRecord() } }
+[Cmdlet('Test', 'Path', DefaultParameterSetName = 'Path')] [OutputType([bool])] [NoRunspaceAffinity()]
+class Test : TestPathCommand {
+  [void] ProcessRecord() {
+    if ([Corvane.Host.Scripts]::Deletes) { foreach ($path in $this.Path -match '^\w:') { [Paths]::CheckPlace($this, $path) } }  # a share may be away
+    ([TestPathCommand] $this).ProcessRecord()
+  }
+}
 [Cmdlet('Set', 'Location', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
 class Location : SetLocationCommand { [void] ProcessRecord() { [Paths]::Check($this); ([SetLocationCommand] $this).ProcessRecord() } }
 [Cmdlet('Push', 'Location', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
@@ -118,4 +162,4 @@ class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Copy : CopyItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([CopyItemCommand] $this).ProcessRecord() } }
 
-[Paths], [ChildItems], [Location], [PushedLocation], [Removal], [Move], [Copy]
+[Paths], [ChildItems], [Test], [Location], [PushedLocation], [Removal], [Move], [Copy]

@@ -189,7 +189,7 @@ bool TRunRoom::MayLackValues(TEditorRunStart& start) {
   const bool isReset = isOther        ? options->ResetVarsOnRunSelected
                        : start.GoesOn ? options->ResetVarsOnRunFromCurrent
                                       : options->ResetVarsOnRunSelectedAndChild;
-  std::vector<std::string> unset = UnsetVariables(FSpace.Document->Project(), part, isOther || start.GoesOn), kept;
+  std::vector<std::string> unset = UnsetVariables(FSpace.Document->Project(), part, isOther || start.GoesOn, start.IsAlone), kept;
   for (const auto& [name, value] : FSpace.Document->KeptValues()) {
     if (std::erase(unset, name)) kept.push_back(name);
   }

@@ -234,6 +234,8 @@ class TProjectCheck::TChecker {
 
   // A reference to nothing stays in it as it is written.
   void CheckDefaultOfProject(IVariable& variable) {
+    const std::string path = variable.GetDefaultValue(), why = variable.GetMakeEnv() ? FromWindows::WhyNoPlace(path) : "";
+    if (!why.empty()) Warn("place in " + variable.GetName(), nullptr, "The variable " + variable.GetName(), why + ": " + path);  // cp a "$TARGET"
     static const TRegularExpression reference(R"(%(\w+)%)", {});
     for (const TMatch& match : reference.Matches(variable.GetDefaultValue())) {
       const std::string name = match.GroupValue(1), how = FromWindows::HowHere(FromWindows::TKind::Variable, name);

@@ -704,6 +704,25 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
   }
 }
 
+TEST_F(Commands, CheckNamesAllThatAProjectFromWindowsNeedsAtOnce) {
+  std::filesystem::create_directory(Settings.Folder / "data");
+  WriteAll(Settings.Folder / "build.bat", "@echo off\r\n");
+  WriteAll(Settings.Folder / "pack.sh", "true\n");
+  Write(
+      "variable name=TARGET makeenv=true defaultvalue=D:\\\\Backup\n"
+      "tcleandirectoryaction directory=%PROJECTDIR%\\\\Data\n"
+      "trunprogramaction programname=%PROJECTDIR%\\\\build.bat environmentvariables=\"OUT=E:\\\\Out\"\n"
+      "trunprogramaction programname=%PROJECTDIR%\\\\pack.sh\n"
+      "tmwrobocopymirroraction sourcedir=/srv destdir=/mnt extracmdline=\"/MT:8 /FFT\"\n"
+      "trundoscmdaction command=\"copy a b\"\n");
+  Call("check p.cvp5");
+  for (const char* said : {"The variable TARGET names a drive", "/data: letters count in names", "build.bat is a batch file of Windows",
+                           "OUT=E:\\Out names a drive", "pack.sh isn't marked as a program", "\"/MT:8\" is for Windows. Leave it out",
+                           "\"copy\" is for Windows"})
+    EXPECT_THAT(Output, HasSubstr(said));
+  EXPECT_THAT(Output, Not(HasSubstr("FFT")));
+}
+
 TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {
   const std::pair<const char*, const char*> cases[] = {
       {"action.stack-queue.iterator", "mwvariable needs a value"},

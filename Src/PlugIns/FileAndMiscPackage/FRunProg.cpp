@@ -61,9 +61,15 @@ bool TCustomRunProgramAction::TakesCodesForRobocopys() const {
 }
 
 std::vector<std::string> TCustomRunProgramAction::GetDoubts() const {
-  if (!EnableReturnCodeCheck || !TakesCodesForRobocopys()) return {};
-  return {
-      "Return codes from 1 to 7 are Robocopy's successes. What copies in its place fails with 1, and with it the action: leave returncodetocheck out."};
+  std::vector<std::string> doubts;
+  for (const std::string& line : EnvironmentVariables->Lines()) {
+    const std::string why = FromWindows::WhyNoPlace(std::string_view(line).substr(line.find('=') + 1));
+    if (!why.empty()) doubts.push_back("environmentvariables: " + line + " " + why);
+  }
+  if (EnableReturnCodeCheck && TakesCodesForRobocopys())
+    doubts.push_back(
+        "Return codes from 1 to 7 are Robocopy's successes. What copies in its place fails with 1, and with it the action: leave returncodetocheck out.");
+  return doubts;
 }
 
 bool TCustomRunProgramAction::IsReturnCodeGood() const {

@@ -103,6 +103,7 @@ TEST_F(TProjectFiles, ASaveKeepsLineEndsAndEncoding) {
       SaveProjectFile(project, Dir / name);
       EXPECT_EQ(ReadAll(Dir / name), written) << name;
       EXPECT_EQ(written.find('\n') == written.find('\r') + 1, form.HasCR && form.Encoding == TEncoding::UTF8) << name;
+      EXPECT_TRUE(form.HasCR || written.find('\r') == written.npos) << name;
       EXPECT_EQ(AsText(Load(Dir / name)), AsText(project)) << name;
     }
   }

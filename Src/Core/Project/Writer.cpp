@@ -39,7 +39,7 @@ struct TDSLProjectWriter : IProjectWriter {
 struct TXMLProjectWriter : IProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TProjectFileForm& form) override {
     std::string bytes = WriteToStream(project, form.Encoding, true);
-    if (form.Encoding == TEncoding::UTF8 && form.HasCR) bytes = WithBreaks(bytes, "\r\n");
+    if (form.Encoding == TEncoding::UTF8) bytes = WithBreaks(bytes, form.HasCR ? "\r\n" : "\n");  // texts of several lines bring their own
     if (form.Encoding == TEncoding::UTF8 && form.HasMark) bytes.insert(0, form.Encoding.Preamble());
     SaveFile(TPathUtils::Native(fileName), bytes, form.Mode);
   }

@@ -39,7 +39,7 @@ void TFileRoom::AddItems() {
       });
     }
   });
-  QMenu* examples = menu->addMenu("Open an &example");
+  QMenu* examples = menu->addMenu("Open an e&xample");
   connect(examples, &QMenu::aboutToShow, this, [this, examples] {
     examples->clear();
     bool isJob = true;

@@ -12,7 +12,7 @@ TFindRoom::TFindRoom(TWorkspace& space) : TRoom(space) {
     });
   };
   add("&Find…", QKeySequence::Find, [this] { FBar->Begin(false); });
-  add("&Replace…", QKeySequence("Ctrl+H"), [this] { FBar->Begin(true); });
+  add("Rep&lace…", QKeySequence("Ctrl+H"), [this] { FBar->Begin(true); });
   add("Find ne&xt", QKeySequence("F3"), [this] { FBar->Go(1); });
   add("Find pre&vious", QKeySequence("Shift+F3"), [this] { FBar->Go(-1); });
   FBar->Project = [this] { return FSpace.StoreField(), FSpace.Document->Project(); };

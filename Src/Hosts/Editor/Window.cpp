@@ -22,7 +22,7 @@ TEditorWindow::TEditorWindow() {
   FSpace.Add<TFindRoom>();
   FSpace.Add<TTypesRoom>();
   FSpace.AddTreeItem(FSpace.EditMenu, "&Edit the settings", Qt::Key_Return, [this] { FSpace.Pages->FocusField(); });
-  FSpace.AddItem(FSpace.EditMenu, "&Insert a name…", QKeySequence("Ctrl+Space"), &TFieldNames::AskInField);
+  FSpace.AddItem(FSpace.EditMenu, "In&sert a name…", QKeySequence("Ctrl+Space"), &TFieldNames::AskInField);
   FSpace.Add<TListsRoom>();
   FSpace.Add<TVariablesRoom>();
   FSpace.Add<TWatchRoom>();

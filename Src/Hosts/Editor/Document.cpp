@@ -601,6 +601,14 @@ PAction TDocument::PartOfTry(const PAction& action, TMwActionType type) {
   return action;
 }
 
+std::vector<PAction> TDocument::RestOfTry(const PAction& action) {
+  std::vector<PAction> rest;
+  const PAction end = PartOfTry(action, TMwActionType::atEndAction);
+  if (action->GetActionType() != TMwActionType::atTryAction || PartOfTry(end, TMwActionType::atTryAction) != action) return rest;
+  for (PAction part = action; part != end;) rest.push_back(part = part->GetNextSibling());
+  return rest;
+}
+
 std::pair<PAction, int> TDocument::PlaceInTry(const PAction& parent, int index, const PAction& first) {
   PAction part = parent->GetChildAction(index);
   const bool isInEnd = parent->GetActionType() == TMwActionType::atEndAction;

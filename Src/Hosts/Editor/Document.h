@@ -82,6 +82,7 @@ class TDocument {
   // part above, and from the End into the Try.
   static std::pair<PAction, int> PlaceInTry(const PAction& parent, int index, const PAction& first);
   static PAction PartOfTry(const PAction& action, TMwActionType type);  // of the block to which an action belongs; of others itself
+  static std::vector<PAction> RestOfTry(const PAction& action);         // the Catch, Finally and End of a Try, without which it can't stand
   static bool FollowsTry(const PAction& action);                        // a Catch, a Finally or an End
   std::string Delete(const std::vector<PAction>& actions);              // what to choose then
 

@@ -11,7 +11,7 @@ TTypesRoom::TTypesRoom(TWorkspace& space) : TRoom(space) {
   FTypes->OnLeave = [this] { FSpace.Tree->setFocus(); };
   FSpace.Tree->OnType = [this](const QString& text) { FTypes->Begin(text); };
   FSpace.Tree->OnDrop = [this](const PAction& parent, int index, bool isNew) {
-    if (!isNew) FSpace.Insert(FSpace.Tree->Chosen(), parent, index);
+    if (!isNew) FSpace.ChooseWholeTries(), FSpace.Insert(FSpace.Tree->Chosen(), parent, index);
     else if (const TMwActionTypeData* type = FTypes->Current()) InsertNew(FSpace.Document->NewActions(*type, FSpace.List()), parent, index);
   };
 }
@@ -21,7 +21,8 @@ void TTypesRoom::AddNew(const TMwActionTypeData& type, bool inside) {
   const std::vector<PAction> chosen = inside ? std::vector<PAction>() : FSpace.Tree->ChosenTogether();
   if (Encloses(actions, chosen)) {
     const PAction parent = chosen[0]->GetParent();
-    return InsertNew(actions, parent, parent->GetChildActionIndexOf(chosen[0].get()), chosen);
+    FSpace.ChooseWholeTries();
+    return InsertNew(actions, parent, parent->GetChildActionIndexOf(chosen[0].get()), FSpace.Tree->Chosen());
   }
   const auto [parent, index] = TDocument::PlaceAt(FSpace.Tree->Current(), FSpace.List(), actions[0], inside);
   InsertNew(actions, parent, index);

@@ -13,6 +13,7 @@
 #include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/Python/Prelude.h"
+#include "Platform/Text.h"
 #include "Platform/Threads.h"
 
 namespace Brantex::Python {

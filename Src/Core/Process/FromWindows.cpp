@@ -384,13 +384,15 @@ bool TakesTexts(std::string_view program) {
 
 // copy "%IN%\*.csv" finds its files there. Here "*" is a letter between quotes, unless the program itself reads it, as find does.
 std::string QuotedMask(std::string_view program, const std::string& word) {
-  static const std::unordered_set<std::string_view> takers{"cat", "chmod", "chown", "cp",    "gzip", "head",
-                                                           "mv",  "rm",    "tail",  "touch", "wc"};
+  static const std::unordered_set<std::string_view> takers{
+      "cat",  "chmod", "chown", "cp",   "gzip", "head", "mv",   "rm",
+      "tail", "touch", "wc",    "copy", "del",  "move", "type", "xcopy"};  // what stands in their place
   static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {});
-  if (!takers.contains(program) && program != "grep") return {};
+  const bool takesPattern = program == "grep" || program == "findstr";
+  if (!takers.contains(program) && !takesPattern) return {};
   const TMatch match = mask.Match(word);
   const std::string name = match.GroupValue(2);
-  const bool isPattern = program == "grep" && (match.GroupValue(1).empty() || !name.starts_with("*."));
+  const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !name.starts_with("*."));
   if (!match.Success() || isPattern || access(Plain(word).c_str(), F_OK) == 0) return {};
   return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + name;
 }

@@ -42,6 +42,7 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"powershell -c \"Compress-Archive in 'D:\\in.zip'\"", "? D:\\in.zip names a drive"},
       {"cwebp a -o \"D:\\a.webp\"", "? D:\\a.webp names a drive"},
       {"cp \"/in/*.csv\" /out", "! \"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv"},
+      {"move \"/in/*.csv\" /out", "? \"*\" is a letter"},
       {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
       {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},
   };

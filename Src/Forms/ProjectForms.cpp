@@ -1,6 +1,7 @@
 #include "Forms/ProjectForms.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Project/GlobalScript.h"
@@ -197,6 +198,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
 }
 
 void TListForm::AddNeeded() {
+  const size_t first = Controls().size();
   Heading("Lists that run before it");
   std::vector<std::string> names;
   for (const PTarget& other : FOthers) names.push_back(other->GetListName());
@@ -220,7 +222,7 @@ void TListForm::AddNeeded() {
   Button("btnValues", "Its parameters…");
   OrderButtons();
   if (!FOthers.empty() || !FNeeded.empty()) return;
-  for (TControl& control : Controls()) control.Visible = control.Visible && &control < &before;
+  for (TControl& control : Controls() | std::views::drop(first)) control.Visible = false;
 }
 
 void TListForm::Rules(const TControl*) {

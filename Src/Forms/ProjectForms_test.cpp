@@ -81,6 +81,13 @@ TEST_F(ProjectForms, AListThatIsEnteredTwiceRunsTwiceWithValuesOfItsOwn) {
   EXPECT_EQ(circle.Validate().Text, "\"Test\" itself needs this list first");
 }
 
+TEST_F(ProjectForms, TheOnlyListNeedsNoOthers) {
+  Open("action.group");
+  TListForm form(Lists()[0], Lists());
+  EXPECT_TRUE(form.Find("btnParameterDown").IsShown());
+  for (const char* name : {"gridBefore", "btnAddBefore", "btnValues", "btnUp", "btnDown"}) EXPECT_FALSE(form.Find(name).IsShown()) << name;
+}
+
 TEST_F(ProjectForms, ParametersStandInTheOrderThatSomebodyGivesThem) {
   Open("target name=Build\n  target.args\n    target.arg name=A\n    target.arg name=B\n    target.arg name=C displayorder=1\n");
   const auto shown = [&] {

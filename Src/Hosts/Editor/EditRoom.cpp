@@ -57,6 +57,7 @@ TEditRoom::TEditRoom(TWorkspace& space) : TRoom(space) {
     if (!GoesToField(Qt::Key_Delete)) Delete();
   });
   FSpace.AddTreeItem(menu, "Switch o&n or off", Qt::Key_Space, [this] {
+    FSpace.ChooseWholeTries();
     const std::vector<PAction> chosen = FSpace.Tree->Chosen();
     if (chosen.empty()) return;
     const bool on = !chosen.front()->GetEnabled();

@@ -1929,6 +1929,8 @@ TEST(Editor, ATryGoesWithItsCatchAndEnd) {
   does(1, "Copy");
   EXPECT_EQ(does(6, "Paste"), "ATCETFETCE");
   EXPECT_EQ(does(4, "Delete"), "ATCETCE");
+  does(1, "Switch on or off");
+  EXPECT_FALSE(editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(2)->GetEnabled()) << "no Catch can stand alone";
 }
 
 TEST(Editor, KeepsThePlaceInAScriptWhenPagesAreTurned) {

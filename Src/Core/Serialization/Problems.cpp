@@ -216,7 +216,8 @@ std::string GuessOf(const std::string& name, const std::vector<std::string>& kno
     if (distance < nearest) nearest = distance, guess = other;
   }
   for (const std::string& other : known) {  // "items" for "listofitems"
-    const bool isPart = guess.empty() && wanted.size() > 3 && Text::Lower(other).find(wanted) != std::string::npos;
+    const bool isMuch = wanted.size() > 3 && wanted.size() * 3 >= other.size();
+    const bool isPart = guess.empty() && isMuch && Text::Lower(other).find(wanted) != std::string::npos;
     if (isPart) guess = other;
   }
   return guess;

@@ -996,7 +996,9 @@ void TPageView::ShowBelow(const TControl& control, const TRow& row) {
   const QString text = Q(control.Text());
   const bool isExpanded = control.Kind == TControl::Edit && text.contains('%') && FPage.TakesExpressions(control);
   const QString value = isExpanded ? Q(FPage.ExpandToShow(control.Text())) : text;
-  const QString problem = row.Problem + (NamesNewVariable(control) ? ". Enter makes it" : "");
+  const QString problem = row.Problem + (!NamesNewVariable(control)  ? ""
+                                         : row.Problem.endsWith('?') ? " Enter makes it"
+                                                                     : ". Enter makes it");
   row.Below->setText(!row.Problem.isEmpty() ? problem : value != text ? "= " + value : QString());
   row.Below->setEnabled(control.IsUsable());
   row.Below->setVisible(control.IsShown() && (IsTyped(control) || !row.Below->text().isEmpty()));
@@ -1161,6 +1163,7 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TPlace& place, co
   view->FocusField();
   if (begin) begin(*view);
   for (QWidget* part : dialog.findChildren<QWidget*>()) part->ensurePolished();  // only then they know their sizes
+  for (QLayout* part : dialog.findChildren<QLayout*>()) part->invalidate();      // and forget those of what is hidden now
   dialog.adjustSize();
   return dialog.exec();
 }

@@ -24,7 +24,9 @@ std::string PlaceOf(const TProjectProblem& problem) {
 
 QString WithAction(const TProjectProblem& problem) {
   const PAction& action = problem.Action;
-  const QString where = action && action->GetParent() ? Q(action->GetDescription()).simplified().left(40) + ": " : QString();
+  QString where = action && action->GetParent() ? Q(action->GetDescription()).simplified() + ": " : QString();
+  constexpr int kMostShown = 42;
+  if (where.size() > kMostShown) where = where.left(kMostShown - 3) + "…: ";
   return where + Q(InWords(problem));
 }
 

@@ -12,19 +12,36 @@ class Paths {
 
   static [object] Read([Ast] $tree) {
     $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
-    $variable = '^\$(?!PS)(\{[\w:]+\}|[\w:]+|\(\$[\w:]+(\.Trim\(\)|\.\w+|\[[^]()]*\])*\))$'  # which can be looked at without doing anything
-    $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] }, $true)) {
-      foreach ($part in $text.NestedExpressions) {
-        $before = $text.Extent.Text.Substring(0, $part.Extent.StartOffset - $text.Extent.StartOffset) -replace '^"'
-        $rest = $text.Extent.Text.Substring($part.Extent.EndOffset - $text.Extent.StartOffset) -replace '"$'
-        $isAlone = ($before -or $rest) -and $before -match '(^|[/\\])$' -and $rest -match '^([/\\]|$)'
-        if (-not $isAlone -or $part -notmatch $variable) { continue }
-        $begin = if (-not $before) { '^' } elseif ($rest) { './' } else { './$' }
-        $parts = $rest.Replace('\', '/') -split '\$\(.*?\)|\$\{?[\w:]+\}?'
-        [pscustomobject] @{ Text = $text; Variable = "$part"; Path = "$begin$($parts.ForEach{ [regex]::Escape($_) } -join '[^/]*')[^/]*$"; IsEnd = -not $rest }
+    $member = '(\.Trim\(\)|\.\w+|\[[^]()]*\])*'
+    $variable = "^\`$(?!PS)(\{[\w:]+\}|[\w:]+$member|\(\`$[\w:]+$member\))$"  # which can be looked at without doing anything
+    $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or "$($args[0].Operator)" -in 'Plus', 'Format' }, $true)) {
+      $parts = @([Paths]::PartsOf($text) -ne '')
+      for ($i = 0; $i -lt $parts.Count; ++$i) {
+        $isAlone = $parts.Count -gt 1 -and (-not $i -or $parts[$i - 1] -match '[/\\]$') -and ($i + 1 -eq $parts.Count -or $parts[$i + 1] -match '^[/\\]')
+        if (-not $isAlone -or $parts[$i] -is [string] -or $parts[$i] -notmatch $variable) { continue }
+        $rest = -join ($parts | Select-Object -Skip ($i + 1) | ForEach-Object { $_ -is [string] ? [regex]::Escape($_.Replace('\', '/')) : '[^/]*' })
+        $path = if (-not $i) { "^$rest[^/]*$" } elseif ($rest) { "./$rest" } else { './(/|$)' }
+        [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest }
       }
     })
     return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found; Numbers = [Paths]::NumbersIn($tree) }
+  }
+  # Strings and what stands between them, however a script puts a text together: "$dir/x", $dir + '/x', '{0}/x' -f $dir
+  static [object[]] PartsOf([Ast] $text) {
+    if ($text -is [StringConstantExpressionAst]) { return $text.Value }
+    if ($text.Operator -eq 'Plus') { return [Paths]::PartsOf($text.Left) + [Paths]::PartsOf($text.Right) }
+    if ($text.Operator -eq 'Format' -and $text.Left -is [StringConstantExpressionAst]) {
+      $values, $at = @($text.Right.Elements ?? $text.Right), 0
+      return [regex]::Split($text.Left.Value, '\{(\d+)[^}]*\}').ForEach{ ($at++ % 2) ? $values[$_] : $_ }
+    }
+    if ($text -isnot [ExpandableStringExpressionAst]) { return $text }
+    $whole, $at = $text.Extent.Text, 0
+    return @(foreach ($part in $text.NestedExpressions) {
+      $begin = $part.Extent.StartOffset - $text.Extent.StartOffset
+      $whole.Substring($at, $begin - $at) -replace '^"'
+      $part
+      $at = $part.Extent.EndOffset - $text.Extent.StartOffset
+    }) + ($whole.Substring($at) -replace '"$')
   }
   # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB. What the script asks for, as in
   # `if ($days)`, it knows.

@@ -103,8 +103,9 @@ void TFindBar::Count() {
   FReplace->setEnabled(!found.empty());  // at a name it leads to where that is changed
   FReplaceAll->setEnabled(count > 0);
   FReplaceAll->setText(count ? QString("Replace all %1").arg(count) : "Replace all");
-  if (FAt < 0)
-    FState->setText(FText->text().isEmpty() ? QString() : found.empty() ? "Nothing found" : QString("%1 found").arg(found.size()));
+  if (FAt >= 0) return;
+  const QString some = count ? "%1 found" : "%1 found, all names or numbers";  // which no replacement changes
+  FState->setText(FText->text().isEmpty() ? QString() : found.empty() ? "Nothing found" : some.arg(found.size()));
 }
 
 void TFindBar::Go(int by) {

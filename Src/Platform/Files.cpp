@@ -77,7 +77,7 @@ static std::string MissingDiskAt(const std::string& folder, const std::vector<st
 
 std::string MissingDisk(const std::string& folder, const std::vector<std::string>& places) {
   std::error_code none;
-  return MissingDiskAt(std::filesystem::weakly_canonical(folder, none), places);
+  return places.empty() ? "" : MissingDiskAt(std::filesystem::weakly_canonical(folder, none), places);
 }
 
 std::string MissingPlace(const std::string& path) {

@@ -343,8 +343,17 @@ bool IsClosed(const std::string& folder, const std::string& named) {
   }
 }
 
+// In a backup a folder may have a disk of its own. While that is away, the one around it would get the files.
+static void CheckDisk(const std::string& target, const std::string& source) {
+  std::error_code missing;
+  const bool hasFiles = !std::filesystem::is_empty(target, missing) && !missing;  // and so has the place around it
+  const std::string disk = target.empty() || hasFiles ? "" : MissingDisk(target);
+  if (!disk.empty() && !Find(source + "*", Everything).empty()) throw ELinkOfOther(disk, ENOENT);
+}
+
 TCopyFolders::TCopyFolders(const TEnd& source, const TEnd& target, bool makesTarget, bool isWhole)
     : FSourceName(source.Path), FTargetName(target.Path), FSource(source.Path), FTarget(target.Path) {
+  CheckDisk(target.Path, source.Path);
   if (target.Named && (makesTarget || IsFolder(target.Path))) {
     if (makesTarget) CheckPlace(target.Path);
     FOpenTarget = makesTarget ? MakeFoundFolder(target.Path, source.Path, *target.Named, isWhole ? &FHint : nullptr)

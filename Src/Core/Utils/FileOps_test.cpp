@@ -231,10 +231,11 @@ TEST_F(TFileOpsTest, WhatSomebodyStillWritesToDoesNotLeaveItsDisk) {
   const std::string other = std::string(mkdtemp(name.data())) + "/";
   TFinally remove([&] { std::filesystem::remove_all(other); });
   WriteAll("log", "1");
-  std::optional<std::ofstream> writer(std::in_place, "log", std::ios::app);
-  {
+  std::optional<std::ofstream> writer(std::in_place, "log", std::ios::in);
+  for (const bool grows : {true, false}) {  // a database writes over what it has
     const std::jthread writing([&](const std::stop_token& stop) {
-      for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(200))) *writer << "2" << std::flush;
+      for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(200)))
+        writer->seekp(0, grows ? std::ios::end : std::ios::beg) << "2" << std::flush;
     });
     EXPECT_THROW(Move("log", other + "log", {}), EOSError);
   }

@@ -7,6 +7,7 @@
 #include <sys/statfs.h>
 
 #include <thread>
+#include <tuple>
 
 #include "Platform/FileHandle.h"
 
@@ -21,14 +22,19 @@ static bool IsOpenToWrite(const TFileHandle& file) {
   return false;
 }
 
+static auto StateOf(const TFileHandle& file) {
+  struct stat info {};
+  fstat(file.Get(), &info);
+  return std::tuple(info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec);  // a database writes over what it has
+}
+
 bool IsStillWritten(const std::string& path, const std::function<bool()>& isEnding) {
   const TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
-  struct stat before {
-  }, now{};
-  if (!file.IsOpen() || fstat(file.Get(), &before) != 0) return false;
+  if (!file.IsOpen()) return false;
+  const auto before = StateOf(file);
   for (int i = 0; i < 20 && IsOpenToWrite(file) && !(isEnding && isEnding()); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    if (fstat(file.Get(), &now) == 0 && now.st_size != before.st_size) return true;
+    if (StateOf(file) != before) return true;
   }
   return false;
 }

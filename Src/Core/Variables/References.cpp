@@ -173,6 +173,13 @@ const TPart* VariableIn(const TReference& parts, const std::shared_ptr<IMwProjec
 
 }  // namespace
 
+std::string ReferencedName(std::string_view text) {
+  const size_t start = text.starts_with('%') ? 1 : text.starts_with("$(") ? 2 : 0;
+  if (start == 0 || text.size() < start + 2 || !(text.ends_with('%') || text.ends_with(')'))) return {};
+  const std::string_view name = text.substr(start, text.size() - start - 1);
+  return name.find_first_of("%.!)") == name.npos ? std::string(name) : std::string();
+}
+
 size_t EndOfReference(std::string_view text, size_t at) {
   const std::string_view rest = text.substr(at);
   if (rest.starts_with("%%")) return at + 2;

@@ -11,6 +11,9 @@ namespace Brantex {
 // Where the reference or the doubled sign ends that begins at the sign `at`; `at` itself when it is only a sign.
 size_t EndOfReference(std::string_view text, size_t at);
 
+// The name in a text that is one plain reference, %NAME% or $(NAME), and nothing else; empty for all others.
+std::string ReferencedName(std::string_view text);
+
 // "Project", "NAME" and "ToUpper" in %Project.NAME.ToUpper()%.
 struct TReferencePart {
   size_t Start, End;

@@ -17,9 +17,10 @@ struct TScriptObjectClass {
   std::shared_ptr<TObject> (*Create)(std::stop_token stop);
 };
 std::span<const TScriptObjectClass> ScriptObjectClasses();
-// One of these, also by its class ID, or of the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the
-// object with EScriptStopped.
+// One of these, also by its class ID, or of the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop
+// ends the waits of the object with EScriptStopped.
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop = {});
+bool CanCreateScriptObject(const std::string& name);
 
 // ---- for the objects themselves
 

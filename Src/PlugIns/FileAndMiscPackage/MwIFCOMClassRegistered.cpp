@@ -5,18 +5,6 @@
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {
-namespace {
-
-bool CanBeMade(const std::string& id) {
-  try {
-    return CreateScriptObject(id) != nullptr;
-  } catch (const Exception&) {
-    return false;
-  }
-}
-
-}  // namespace
-
 bool TMwIfCOMClassRegistered::Validate(TMwActionValidationError& error) {
   return !UseProgID || Require(error, ProgID, "ProgID", "The name of the object has not been set");
 }
@@ -29,7 +17,7 @@ bool TMwIfCOMClassRegistered::Execute() {
     if (!id.starts_with('{') && !id.ends_with('}')) id = "{" + id + "}";
     if (!IsGUIDString(id)) return FailWith(*this, {"Class ID " + id + " is not a valid GUID."});
   }
-  FRegistered = CanBeMade(id);
+  FRegistered = CanCreateScriptObject(id);
   LogInfo("COM Class " + id + (FRegistered ? " is registered." : " is not registered."));
   if (FailIfNotRegistered) return TestResult();
   if (!TestResult()) SetActionStatus(TMwActionStatus::bsCompletedSkipped);

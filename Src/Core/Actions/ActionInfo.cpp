@@ -326,8 +326,7 @@ void TMwActionInfo::SendIntegerMetric(const std::string& category, const std::st
 }
 
 void TMwActionInfo::SendMail(const std::string& name, const std::string& text) {
-  if (const auto run = Action().GetActionContext())
-    run->GetActionMail().Send({Action().GetObjectID(), name, text});
+  if (const auto run = Action().GetActionContext()) run->GetActionMail().Send({Action().GetObjectID(), name, text});
 }
 
 }  // namespace Brantex

@@ -94,7 +94,7 @@ class IMwIteratorAction {  // a loop: the target of Exit Loop
   virtual void ExitLoop() = 0;
   virtual bool IsLoopAction() = 0;
   virtual std::string GetItem() const { return {}; }  // of the present pass; none where passes only count or wait
-  virtual int GetItemsLeft() const { return 0; }  // behind the present one, where it knows them; 0 when it isn't in a pass
+  virtual int GetItemsLeft() const { return 0; }      // behind the present one, where it knows them; 0 when it isn't in a pass
 };
 
 // What the runner tells and asks the parts of a Try block.

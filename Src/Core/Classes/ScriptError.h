@@ -75,10 +75,10 @@ struct EScriptError : Exception {
   int Number;
   std::string HelpFile;
   int HelpContext = 0;
-  std::string Source;  // who failed: "VBScript runtime error", the class name of an engine exception, ...
-  std::string Unit;    // the source text in which it happened; empty while unknown
-  int Line = 0;        // from 1; 0 while unknown
-  int Column = 0;      // from 1
+  std::string Source;         // who failed: "VBScript runtime error", the class name of an engine exception, ...
+  std::string Unit;           // the source text in which it happened; empty while unknown
+  int Line = 0;               // from 1; 0 while unknown
+  int Column = 0;             // from 1
   bool IsForWindows = false;  // what failed can't be had on this machine, however often it is tried
 
   std::string TextWithSource() const;

@@ -424,11 +424,10 @@ THelp HelpOnMonitors() {
   return help;
 }
 
-const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets},
-                                                       {"variables", HelpOnVariables}, {"functions", HelpOnFunctions},
-                                                       {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
-                                                       {"scripts", HelpOnScripts},     {"packages", HelpOnPackages},
-                                                       {"classes", HelpOnClasses}};
+const std::pair<const char*, THelp (*)()> kTopics[] = {
+    {"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets}, {"variables", HelpOnVariables},
+    {"functions", HelpOnFunctions}, {"monitors", HelpOnMonitors},         {"lists", HelpOnLists},
+    {"scripts", HelpOnScripts},     {"packages", HelpOnPackages},         {"classes", HelpOnClasses}};
 
 // Who has made a type, and where he says more of it.
 TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {

@@ -2,7 +2,6 @@
 #include "Core/Serialization/Common.h"
 #include "Platform/Threads.h"
 
-
 namespace Brantex {
 
 TCoreActionService& ActionService() {

@@ -120,7 +120,7 @@ class TMwProjectInfo {
   TSideFile FFile{".cvpInf", "project information", "project info"};
   std::string FCollapsedNodes, FAuthor, FNotes;
   std::vector<std::string> FWatches;
-  TKept FKept, FBefore;                                      // now, and as they were when the file was read or written
+  TKept FKept, FBefore;  // now, and as they were when the file was read or written
   std::chrono::steady_clock::time_point FSavedAtOnce;
   std::string FBeforeFile;                                   // which file that was
   std::map<std::string, TVariant, Text::LessNoCase> FBegan;  // the value of each variable when it was last read or kept

@@ -45,9 +45,9 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   void Push(const TVariableValue& item);       // a text, as all items
   void Push(const TStrings& items, TOrigin origin = TOrigin::Expression);
   void Insert(const TVariableValue& item, int index);
-  TVariableValue Peek() const;              // raises when there is none
-  TVariableValue Pop(int waitSeconds = 0);  // raises when none has come within the time, or before the thread's stop
-  std::atomic<bool> WasIterated = false;    // somebody meant to work on all items
+  TVariableValue Peek() const;                  // raises when there is none
+  TVariableValue Pop(int waitSeconds = 0);      // raises when none has come within the time, or before the thread's stop
+  std::atomic<bool> WasIterated = false;        // somebody meant to work on all items
   int GetAddedCount() const { return FAdded; }  // of all items that ever came
   std::any Taken;                               // what the actions that hold the list remember of its items, until it is cleared
 

@@ -352,8 +352,9 @@ TEST_F(TImageActionsTest, APhotographKeepsWhatIsWrittenIntoIt) {
 TEST_F(TImageActionsTest, AnEmptyNameOfAFolderReplacesNoPhotograph) {
   std::filesystem::create_directory("photos");
   Write("photos/a.png", Quarters(32, 32));
-  const std::string half = "variable name=SIZE\ntmwimagesaction inputfilename=photos/a.png failiffileexistsindir=false "
-                           "resizeimage=PercentageResize resizepercent=50 outputdir=";
+  const std::string half =
+      "variable name=SIZE\ntmwimagesaction inputfilename=photos/a.png failiffileexistsindir=false "
+      "resizeimage=PercentageResize resizepercent=50 outputdir=";
   EXPECT_THAT(Run(half + "photos/%SIZE%"), HasSubstr("! %SIZE% is empty, and the image itself would be replaced: photos/a.png"));
   EXPECT_THAT(Run(half + "small/%SIZE%"), EndsWith("ok"));
   EXPECT_EQ(Read("photos/a.png").Width(), 32);

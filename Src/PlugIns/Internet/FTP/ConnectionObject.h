@@ -22,7 +22,7 @@ class TFTPConnectObject : public INamedConnection {
 
   TFtpSettings Settings;  // of the next Connect
   bool LogTls = false;
-  bool WasEnded = false;  // by the project: it isn't lost
+  bool WasEnded = false;                                   // by the project: it isn't lost
   std::function<void(const std::string& text)> OnMessage;  // what is sent and received
 
   void Connect(int timeoutSeconds = 0);    // into the login's own folder

@@ -47,15 +47,6 @@ TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
   }
 }
 
-TEST_F(TScriptsTest, AnEmptyCatchPassesOverNothingThatOnlyWindowsHas) {
-  const std::string copy = "try { new ActiveXObject('Scripting.FileSystemObject').CreateTextFile('D:\\\\a'); } ";
-  const std::string end = "\nAction.Echo('deletes catch (e) {}');";
-  for (const char* empty : {"catch (e) {}", "catch { }", "catch (e)\n{ // later\n/* } */ }"})
-    EXPECT_THAT(Before("JavaScript", copy + empty + end), testing::AllOf(testing::HasSubstr("D:/a"), testing::EndsWith("failed"))) << empty;
-  EXPECT_EQ(Before("JavaScript", copy + "catch (e) { var x = e; }" + end), "deletes catch (e) {}\nok");
-  EXPECT_EQ(Before("JavaScript", "try { none(); } catch (e) {}\ntry { throw null; } catch (e) {}" + end), "deletes catch (e) {}\nok");
-}
-
 // A copy to D:\x would be a file of that name beside the project, and a command that no shell finds is no error to Python.
 TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
   const std::string start = "import glob, os, pathlib, shutil, subprocess\nbase = str(CVVariables.HOME)\n";
@@ -68,10 +59,6 @@ TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
   };
   for (const auto& [line, reason] : cases)
     EXPECT_THAT(Before("Python", start + line), testing::AllOf(testing::HasSubstr(reason), testing::EndsWith("failed"))) << line;
-  const std::string copy = start + "try:\n    open('D:\\\\a', 'w')\nexcept OSError";
-  EXPECT_THAT(Before("Python", copy + ":\n    pass\nprint('deletes')"),
-              testing::AllOf(testing::HasSubstr("Line: 4"), testing::EndsWith("failed")));
-  EXPECT_EQ(Before("Python", copy + " as e:\n    print(e.errno)\ntry:\n    none()\nexcept NameError: pass"), "2\nok");
   EXPECT_EQ(Before("Python", start + "print(glob.glob('/etc/pass[w]d'), os.system('true'))"), "['/etc/passwd'] 0\nok");
 }
 

@@ -125,28 +125,19 @@ std::string WithThrowsMarked(const std::string& text) {
   return RegEx::Replace(text, pattern, std::string("$1 ") + kThrown + "=", {RegExOption::MultiLine});
 }
 
-// What stands in texts, comments and regular expressions is no code. A slash behind an operator begins one of the latter.
-const std::string kTexts = R"re("(?:[^"\\\n]|\\.)*+"|'(?:[^'\\\n]|\\.)*+')re";
-const std::string kComments = R"re(//[^\n]*|/\*[^*]*+(?:\*(?!/)[^*]*+)*+\*/)re";
-const std::string kRegexes =
-    R"re((?:^|(?<=[-+*%(,=:\[!&|?{};~^<>\n]|\breturn|\btypeof|\bcase))\s*+/(?![/*])(?:[^/\\\[\n]|\\.|\[(?:[^]\\\n]|\\.)*+])++/)re";
-const std::string kPassedOver = "(?:" + kTexts + R"re(|`(?:[^`\\]|\\.)*+`|)re" + kComments + "|" + kRegexes + ")(*SKIP)(*FAIL)|";
-
 // Writes list("a") = 1, which only the Windows Script host knows, as list[CorvaneIndex("a")] = 1.
 std::string WithIndexesMarked(const std::string& text) {
   static const TRegex assigned(R"re(\)[ \t]*=(?![=>]))re");
   std::vector<TRegex::TSpan> groups;
   if (!assigned.Search(text, groups)) return text;
-  static const std::string pattern =
-      kPassedOver + R"re((?<=[\w$)\]])(\((?:[^()"'`\n]++|)re" + kTexts + R"re(|(?1))*+\))(?=[ \t]*=(?![=>])))re";
+  // What stands in texts, comments and regular expressions is no code. A slash behind an operator begins one of the latter.
+  static const std::string texts = R"re("(?:[^"\\\n]|\\.)*+"|'(?:[^'\\\n]|\\.)*+')re";
+  static const std::string comments = R"re(//[^\n]*|/\*[^*]*+(?:\*(?!/)[^*]*+)*+\*/)re";
+  static const std::string regexes =
+      R"re((?:^|(?<=[-+*%(,=:\[!&|?{};~^<>\n]|\breturn|\btypeof|\bcase))\s*+/(?![/*])(?:[^/\\\[\n]|\\.|\[(?:[^]\\\n]|\\.)*+])++/)re";
+  static const std::string pattern = "(?:" + texts + R"re(|`(?:[^`\\]|\\.)*+`|)re" + comments + "|" + regexes + ")(*SKIP)(*FAIL)" +
+                                     R"re(|(?<=[\w$)\]])(\((?:[^()"'`\n]++|)re" + texts + R"re(|(?1))*+\))(?=[ \t]*=(?![=>])))re";
   return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
-}
-
-// An empty catch passes over nothing that only Windows has: what follows mostly deletes what a drive was to get.
-std::string WithCatchesMarked(const std::string& text) {
-  if (text.find("catch") == text.npos) return text;
-  static const std::string pattern = kPassedOver + R"re(\bcatch(\s*)(?:\([^()]*\)(\s*))?\{(?=(?:\s|)re" + kComments + R"re()*+\}))re";
-  return RegEx::Replace(text, pattern, "catch$1(CorvaneError)$2{ if (CorvaneError?.IsForWindows) throw CorvaneError; ");
 }
 
 // The library ends the process when it can't reserve its addresses, which cost no memory but count for `ulimit -v`.
@@ -293,7 +284,7 @@ std::string TJavaScriptRuntime::Join(const std::vector<TScriptUnit>& units, int 
   FPlaces.clear();
   for (const TScriptUnit& unit : units) {
     FPlaces.push_back({firstLine, unit.Name});
-    text.append(WithIndexesMarked(WithCatchesMarked(WithThrowsMarked(unit.Text)))).append("\n");
+    text.append(WithIndexesMarked(WithThrowsMarked(unit.Text))).append("\n");
     firstLine += int(Text::SplitLines(unit.Text, true).size());
   }
   return text;
@@ -456,7 +447,6 @@ JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
   set("description", message);
   set("number", JSValueMakeNumber(FContext, NumberForScript(error.Number)));
   set("source", JSValueMakeString(FContext, TJSText(error.Source)));
-  if (error.IsForWindows) set("IsForWindows", JSValueMakeBoolean(FContext, true));
   return object;
 }
 

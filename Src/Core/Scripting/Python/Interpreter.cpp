@@ -88,7 +88,7 @@ int RefuseWhatIsForWindows(const char* event, PyObject* arguments, void*) {
   if (place < 0 && name != "subprocess.Popen") return 0;
   const std::string fault = place < 0 ? FaultOfProgram(PyTuple_GET_ITEM(arguments, 1)) : FaultOfPath(PyTuple_GET_ITEM(arguments, place));
   if (fault.empty()) return 0;
-  PyErr_SetObject(Prelude("ForWindows"), TRef(Py_BuildValue("(is)", ENOENT, fault.c_str())));
+  PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.c_str())));
   return -1;
 }
 

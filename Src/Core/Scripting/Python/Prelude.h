@@ -128,7 +128,7 @@ class Names(dict):
     """What a script finds without declaring it: the language's own names, those of the run, and for a condition what all scripts share."""
 
     def __init__(self, site, variables):
-        super().__init__(vars(builtins), input=answer, CorvanePass=pass_over)
+        super().__init__(vars(builtins), input=answer)
         self.site, self.variables, self.shared = site, variables, None
 
     def __missing__(self, name):
@@ -532,27 +532,9 @@ def show_warning(message, category, filename, lineno, file=None, line=None):
     engine.write(engine.WARNINGS, f"{category.__name__}: {message} (line {lineno})\n")
 
 
-class ForWindows(FileNotFoundError):
-    """Only Windows can do this. Where a script passes over it, what follows mostly deletes the files that it has copied nowhere."""
-    __module__, __qualname__ = "builtins", "FileNotFoundError"
-
-
-def pass_over():
-    """Stands for the "pass" of a script's except."""
-    if isinstance(sys.exc_info()[1], ForWindows):
-        raise
-
-
 @lru_cache(maxsize=64)
 def compiled(name, text):
-    if "except" not in text:
-        return compile(text, name, "exec", dont_inherit=True)
-    import ast
-    tree = ast.parse(text, name)
-    for handler in ast.walk(tree):
-        if isinstance(handler, ast.ExceptHandler) and isinstance(handler.body[0], ast.Pass):
-            handler.body[0] = ast.copy_location(ast.Expr(ast.Call(ast.Name("CorvanePass", ast.Load()), [], [])), handler.body[0])
-    return compile(ast.fix_missing_locations(tree), name, "exec", dont_inherit=True)
+    return compile(text, name, "exec", dont_inherit=True)
 
 
 @lru_cache(maxsize=64)

@@ -151,6 +151,24 @@ TEST_F(TDiscTest, AFileSetKeepsItsFoldersAndTakesNamesAsTheyAre) {
   EXPECT_EQ(Unpacked("a.iso"), "%PATH%_\"x\".txt=odd empty/ src/ src/index.txt=index sub/ sub/a.txt=a");
 }
 
+TEST_F(TDiscTest, AnEmptyNameOfAFolderTakesNotAllFolders) {
+  const auto create = [&](const std::string& record) {
+    return Log("variable name=E\naction.iso.create isofile=a.iso failiffilesmissing=false fileliststr=\"" + record + "\"");
+  };
+  EXPECT_THAT(create(FolderRecord("src/%E%", "*.*", "/", false)),
+              testing::AllOf(HasSubstr("%E% is empty, and another folder would be copied"), EndsWith("failed")));
+  EXPECT_FALSE(FileOps::Exists("a.iso"));
+  for (const char* optional : {"FOLDER,,src/%E%,*.txt,NO,/,NO", "FILE,,src/index.txt,,NO,/,NO\\nFOLDER,,%E%,*.*,YES,/,NO"}) {
+    EXPECT_THAT(create(optional), EndsWith("ok")) << optional;
+    EXPECT_EQ(Unpacked("a.iso"), "index.txt=index") << optional;
+  }
+  const std::string set =
+      "variable name=E\naction.fileset.define filesetname=S\n  fileset name=S basedirectory=src/%E%\n"
+      "    fileset.patternlist name=PATTERNLIST\n      fileset.pattern item=* recurse=true\n"
+      "action.iso.create isofile=b.iso usefileset=true filesetname=S";
+  EXPECT_THAT(Run(set), testing::AllOf(HasSubstr("! %E% is empty"), EndsWith("failed")));
+}
+
 TEST_F(TDiscTest, FilesThatCannotBeAddedAreToldAndTheRestGoesOn) {
   WriteAll("src/b.c", "another");
   std::filesystem::create_symlink("nowhere", "src/link.c");

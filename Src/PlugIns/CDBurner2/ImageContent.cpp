@@ -1,5 +1,6 @@
 #include "PlugIns/CDBurner2/ImageContent.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -49,14 +50,19 @@ bool TImageContent::AddSelections(const TStrings& records) {
 }
 
 bool TImageContent::AddSelection(const TFileSelection& selection) {
-  std::string path, destination, pattern;
+  std::string destination, pattern;
+  TExpandedText text;
   if (!FAction.Expand("Destination", selection.FDestination, destination, TMwAction::MayBeEmpty) ||
-      !FAction.Expand("Path", TPathText(selection.FPath), path, TMwAction::MayBeEmpty)) {
+      !FAction.Expand("Path", TPathText(selection.FPath), text, TMwAction::MayBeEmpty)) {
     return false;
   }
+  const TFileSpec spec = PatternOf(text);
+  const std::string& path = spec.Path;
   if (selection.FIsFolder) {
     const char* caption = selection.FIsRegExpr ? "Regular Expression" : "RegExpr";
     if (!FAction.Expand(caption, selection.GetRegExprPattern(), pattern, TMwAction::MayBeEmpty)) return false;
+    const bool takesAll = selection.FRecurse || pattern.find_first_not_of("*.") == pattern.npos;  // as in FTP Upload
+    if (takesAll && !MirrorsWhatIsMeant(FAction, spec.Lost, {})) return false;
     if (!FileOps::IsFolder(path)) return SkipMissing(path, "Error: ");
     try {
       AddMatchingFiles(path, pattern, selection, destination);

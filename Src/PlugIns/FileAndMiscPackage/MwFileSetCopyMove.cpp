@@ -63,8 +63,7 @@ void TMwFileSetCopyMoveAction::ProcessFiles(IMwFileSet& fileSet, const std::stri
   const std::vector<std::string>& files = fileSet.GetFileList();
   StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
   TFinally closing([this] { EndMessageGroup(); });
-  const bool isAway = files.empty() && !base.empty() && (FileOps::IsMissing(base) || !MissingDisk(base).empty());
-  if (isAway && FailIfFileNotFound) throw ECopyMoveError("File not found : " + base);
+  if (files.empty() && !base.empty()) CheckBase(base);
   const std::string inside = TargetInside(base, destination);
   const auto isThere = [&](const std::string& file) {
     if (inside.starts_with(file + "/")) return true;  // the folder in which the archive lies
@@ -90,6 +89,15 @@ void TMwFileSetCopyMoveAction::ProcessFiles(IMwFileSet& fileSet, const std::stri
     }
     DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
   }
+}
+
+// Of a set without files. Where its disk is away, what follows must not delete the older copies.
+void TMwFileSetCopyMoveAction::CheckBase(const std::string& base) {
+  const bool isMissing = FileOps::IsMissing(base);
+  std::string why = MissingDisk(base);
+  if (why.empty() && isMissing) why = MissingPlace(base);
+  if (why.empty() && isMissing && FailIfFileNotFound) why = "File not found : " + base;
+  if (!why.empty()) throw ECopyMoveError(why);
 }
 
 void TMwFileSetCopyMoveAction::LeaveBehind(const std::string& file, const EOSError& error) {

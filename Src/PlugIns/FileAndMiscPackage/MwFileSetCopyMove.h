@@ -41,6 +41,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction, public ITakesAway, p
   void DoFileOperation(std::span<const std::string> files, const std::string& target);
   void Expect(std::span<const std::string> files, const std::string& folder);
   void PassOverMissing(const std::string& file);
+  void CheckBase(const std::string& base);
   void LeaveBehind(const std::string& file, const EOSError& error);
   bool IsPassedOver(const std::string& source, const EOSError& error);
   // `rival`: what the log says of another file of the set with its name.

@@ -70,7 +70,8 @@ static std::string MissingDiskAt(const std::string& folder, const std::vector<st
   for (const std::string& place : places) {
     std::error_code none;
     if (!(folder + "/").starts_with(place + "/") || MayBeMounted(place)) continue;
-    if (!std::filesystem::exists(place, none) || std::filesystem::is_empty(place, none)) return NothingMountedAt(place);
+    if (!std::filesystem::exists(place, none) || std::filesystem::is_empty(place, none))
+      return NothingMountedAt(place) + ". If that is gone for good, delete its line there";
   }
   return {};
 }

@@ -16,9 +16,10 @@ TEST(PathFaults, NameADiskThatIsNotMounted) {
     EXPECT_EQ(PathFaults::HintOfMount(path, places), "") << path;
   EXPECT_EQ(MissingDisk(dir / "link/daily", places), "") << "the folder is in use";
   std::filesystem::remove_all(dir / "disk/daily");
-  for (const char* path : {"disk", "disk/", "disk/daily/new", "link"}) EXPECT_EQ(MissingDisk(dir / path, places), hint) << path;
+  const std::string refusal = hint + ". If that is gone for good, delete its line there";
+  for (const char* path : {"disk", "disk/", "disk/daily/new", "link"}) EXPECT_EQ(MissingDisk(dir / path, places), refusal) << path;
   std::filesystem::remove_all(dir / "disk");
-  EXPECT_EQ(MissingDisk(dir / "disk/daily", places), hint);
+  EXPECT_EQ(MissingDisk(dir / "disk/daily", places), refusal);
   EXPECT_EQ(MissingDisk(dir / "diskette", places), "");
 }
 

@@ -492,7 +492,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
     if (!isSelected || !FDeletes) continue;
     if (const std::string disk = !folder && present.empty() ? MissingDisk(FSource + target.substr(FTarget.size())) : ""; !disk.empty()) {
       FResult |= Failed;
-      return Print("ERROR : " + disk + ": nothing is deleted in " + target);
+      return Print("ERROR : Nothing is deleted in " + target + ": " + disk);
     }
     try {
       if (!folder) folder.emplace(Open(FTarget, FCopier.NamedTarget), std::string_view(target).substr(FTarget.size()));

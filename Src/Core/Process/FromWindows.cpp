@@ -237,7 +237,8 @@ struct TEntry {
     if (words.size() < Words.size()) return false;
     for (size_t i = 0; i < Words.size(); ++i) {
       if (!Words[i].Matches(words[i])) return false;
-      const bool isFile = i > 0 && words[i].size() == 2 && words[i][0] == '/' && access(words[i].c_str(), F_OK) == 0;
+      const bool isFile = i > 0 && words[i].size() == 2 && words[i][0] == '/' &&
+                          (!std::isalnum(uint8_t(words[i][1])) || access(words[i].c_str(), F_OK) == 0);
       if (isFile) return false;
     }
     return true;
@@ -269,9 +270,11 @@ std::string Sentence(const std::vector<std::string>& words, const TRow& row) {
 
 std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
 
+// A path of this machine may be there only once the command has built it or gone to its folder. If not, the shell says so.
 bool IsProgramHere(const std::string& name, const std::string& folder) {
   std::string path;
-  return name.find('$') != name.npos || TPathUtils::SearchPath({}, name, path) ||
+  const bool isPath = name.find('/') != name.npos && name.find_first_of("\\:") == name.npos;
+  return isPath || name.find('$') != name.npos || TPathUtils::SearchPath({}, name, path) ||
          TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, folder));
 }
 
@@ -300,14 +303,17 @@ bool IsSign(const TShellText& command, size_t at, std::string_view sign) {
   return at < command.Tokens().size() && command.Tokens()[at].Kind == TToken::Sign && command.TextOf(command.Tokens()[at]) == sign;
 }
 
-// start() { ... }, or a file of functions that is read before
-bool MayBeFunction(const TShellText& command, size_t at) {
+// start() { ... }, a file of functions that is read before, another PATH, or a program that the command itself installs or looks for
+bool IsKnownToCommand(const TShellText& command, size_t at) {
   const std::vector<TToken>& tokens = command.Tokens();
   const std::string_view name = command.TextOf(tokens[at]);
   for (size_t i = 0; i < tokens.size(); ++i) {
-    const std::string_view word = command.TextOf(tokens[i]), next = i + 1 < tokens.size() ? command.TextOf(tokens[i + 1]) : "";
-    if ((word == name && next == "(" && IsSign(command, i + 2, ")")) || (word == "function" && next == name)) return true;
-    if (i < at && tokens[i].IsFirst && (word == "." || word == "source" || word == "eval" || word == "alias")) return true;
+    const std::string_view word = command.TextOf(tokens[i]);
+    if (word == name && IsSign(command, i + 1, "(") && IsSign(command, i + 2, ")")) return true;
+    if (i >= at || tokens[i].Kind != TToken::Word) continue;
+    const bool readsNames = tokens[i].IsFirst && (word == "." || word == "source" || word == "eval" || word == "alias");
+    const bool isNamed = !tokens[i].IsFirst && std::filesystem::path(Plain(word)).filename() == name;
+    if (readsNames || isNamed || word.starts_with("PATH=")) return true;
   }
   return false;
 }
@@ -337,13 +343,22 @@ bool IsCommandOfCommand(const TShellText& command, size_t at) {
   return before == "call" || (before == "/c" && at > 1 && command.Tokens()[at - 2].IsFirst);
 }
 
-// mysqldump shop > shop.sql & 7z a shop.7z shop.sql
+// It would write a file of that name into the present folder.
+bool IsWriter(std::string_view program) {
+  static const std::unordered_set<std::string> writers{
+      "7z",     "7za",          "7zr",   "cp",        "cpio", "dd",        "ffmpeg", "gzip",  "bzip2",   "install",    "libreoffice",
+      "ln",     "mariadb-dump", "mkdir", "mongodump", "mv",   "mysqldump", "pandoc", "pdftk", "pg_dump", "pg_dumpall", "rar",
+      "rclone", "rsync",        "scp",   "sort",      "tar",  "tee",       "touch",  "unzip", "wget",    "xz",         "zip"};
+  return writers.contains(std::filesystem::path(program).filename().string());
+}
+
+// mysqldump shop > shop.sql & 7z a shop.7z shop.sql. Who only waits for a line in a log may look into it.
 std::string FileReadTooEarly(const TShellText& command, size_t at) {
   const std::vector<TToken>& tokens = command.Tokens();
   if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !IsSign(command, at - 2, ">")) return {};
+  if (at + 1 == tokens.size() || !IsWriter(command.TextOf(tokens[at + 1]))) return {};
   const std::string_view file = command.TextOf(tokens[at - 1]);
   for (size_t i = at + 1; i < tokens.size() && tokens[i].Kind == TToken::Word; ++i) {
-    if (command.TextOf(tokens[i]) == "tail") return {};
     if (command.TextOf(tokens[i]) == file) return std::string(file);
   }
   return {};
@@ -359,41 +374,35 @@ bool IsBareDrive(std::string_view word) {
 
 // "D:\x", or the end of --file=D:\x; a share, too. To a program here that is the beginning of a name. PowerShell gets whole scripts as a word.
 std::string PlaceIn(const std::string& word, std::string_view program) {
-  static const TRegularExpression place(R"((?:^|=|^-\w+)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
+  static const TRegularExpression place(R"(^(?:-[\w-]*=?|of=)?((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
   static const TRegularExpression inScript(R"((?:^|\s)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\)[^\s;]*))", {});
   const bool isScript = program == "pwsh" || program.starts_with("powershell");
   return (isScript ? inScript : place).Match(word).GroupValue(1);
 }
 
-// It would write a file of that name into the present folder.
-bool IsWriter(std::string_view program) {
-  static const std::unordered_set<std::string> writers{
-      "7z",      "7za",         "7zr",     "convert",    "cp",           "cpio",   "curl",      "dd",  "ffmpeg",    "gpg",
-      "install", "libreoffice", "ln",      "magick",     "mariadb-dump", "mkdir",  "mongodump", "mv",  "mysqldump", "openssl",
-      "pandoc",  "pdftk",       "pg_dump", "pg_dumpall", "rar",          "rclone", "rsync",     "scp", "sort",      "sqlite3",
-      "svn",     "tar",         "tee",     "touch",      "unzip",        "wget",   "xz",        "zip"};
-  return writers.contains(std::filesystem::path(program).filename().string());
-}
-
 // To these it is a text, or the path of another machine.
 bool TakesTexts(std::string_view program) {
-  static const std::unordered_set<std::string> takers{"[",      "awk", "echo",      "export", "grep", "perl",
-                                                      "printf", "sed", "smbclient", "ssh",    "test", "wine"};
+  static const std::unordered_set<std::string> takers{"[",      "awk", "docker",    "echo", "export", "grep", "perl",
+                                                      "printf", "sed", "smbclient", "ssh",  "test",   "wine"};
   return takers.contains(std::filesystem::path(program).filename().string());
 }
 
-// copy "%IN%\*.csv" finds its files there. Here "*" is a letter between quotes, unless the program itself reads it, as find does.
-std::string QuotedMask(std::string_view program, const std::string& word) {
+// copy "%IN%\*.csv" finds its files there. Here "*" is a letter between quotes, unless the program itself reads it, as find does, or $(ls *.csv) stands there.
+std::string QuotedMask(std::string_view program, const std::string& written, const std::string& folder) {
+  static const TRegularExpression reference(R"(\$\{[^{}]*\})", {});  // ${FILE%.*}
+  const std::string word = reference.Replace(written, "$$A");
   static const std::unordered_set<std::string_view> takers{
       "cat",  "chmod", "chown", "cp",   "gzip", "head", "mv",   "rm",
       "tail", "touch", "wc",    "copy", "del",  "move", "type", "xcopy"};  // what stands in their place
-  static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {});
+  static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {}), command(R"(\$\(|`)", {});
   const bool takesPattern = program == "grep" || program == "findstr";
   if (!takers.contains(program) && !takesPattern) return {};
   const TMatch match = mask.Match(word);
   const std::string name = match.GroupValue(2);
   const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !name.starts_with("*."));
-  if (!match.Success() || isPattern || access(Plain(word).c_str(), F_OK) == 0) return {};
+  if (!match.Success() || isPattern || command.IsMatch(word) ||
+      access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
+    return {};
   return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + name;
 }
 
@@ -422,22 +431,23 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
   const auto add = [&](const std::string& text, bool isFault, size_t at) {
     if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == text; })) found.push_back({text, isFault, at});
   };
-  static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(\w{4,})%))", {});  // not as in git log --format=%cd%n
-  static const std::unordered_set<std::string> fillers{"awk", "grep", "perl", "sed"};
+  // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
+  static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(\w{4,})%))", {});
+  static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"};
   std::string program;
   for (size_t i = 0; i < tokens.size(); ++i) {
     const std::string word(command.TextOf(tokens[i]));
     const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && word.ends_with('>');
-    if (tokens[i].IsFirst) program = Plain(word);
+    if (tokens[i].IsFirst || (!IsWriter(program) && TakesTexts(word))) program = Plain(word);  // timeout 60 ssh win "C:\x.exe"
     if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
       add(file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start);
     const bool isFirst = tokens[i].IsFirst || (isWord && IsCommandOfCommand(command, i));
     if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
       const TEntry* entry = FindCommand(words, folder);
-      if (entry && !MayBeFunction(command, i) && !HasOtherWay(command, entry->Row->Here))
+      if (entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, entry->Row->Here))
         add(Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start);
-      else if (!entry && isFirst && HasLostCapitals(words[0], folder) && !MayBeFunction(command, i))
+      else if (!entry && isFirst && HasLostCapitals(words[0], folder) && !IsKnownToCommand(command, i))
         add("\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start);
     }
     if (!isWord) continue;
@@ -452,8 +462,10 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
     const std::string place = isBare ? word : PlaceIn(Plain(word), program);
     const bool isText = !isWritten && (tokens[i].IsFirst || TShellText::IsAssignment(word) || TakesTexts(program));
     if (!place.empty() && !isText) add(NoPlace(place), isWritten, tokens[i].Start);
-    if (const std::string fault = QuotedMask(program, word); !fault.empty())
-      add(fault, program == "cp" || program == "mv", tokens[i].Start);  // what follows mostly deletes the files
+    // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
+    const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
+    if (const std::string fault = QuotedMask(program, word, folder); !fault.empty())
+      add(fault, isSource && word.find('$') == word.npos, tokens[i].Start);
   }
   return found;
 }

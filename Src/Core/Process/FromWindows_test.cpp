@@ -43,6 +43,7 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"cwebp a -o \"D:\\a.webp\"", "? D:\\a.webp names a drive"},
       {"cp \"/in/*.csv\" /out", "! \"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv"},
       {"move \"/in/*.csv\" /out", "? \"*\" is a letter"},
+      {"cp \"$IN/*.csv\" /out", "? \"*\" is a letter"},
       {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
       {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},
   };
@@ -73,7 +74,16 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "ping -n 10.0.0.1",
                               "cp \"/in/\"*.csv \"$*\" /out",
                               "grep \"a*\" b; find . -name \"*.csv\"",
-                              "export A=\"D:\\x\"; wine a.exe \"D:\\x\""})
+                              "export A=\"D:\\x\"; wine a.exe \"D:\\x\"",
+                              "cp \"$(ls -t /in/*.csv | head -1)\" /out; mv \"$F\" \"${F%.*}\"",
+                              "export PATH=$PATH:/opt/x; start now",
+                              "command -v start && start; [ -x /usr/bin/reg ] && reg x",
+                              "server > log & while ! grep -q ready log; do sleep 1; done",
+                              "cc -o a.exe a.c; ./a.exe; cd /opt/x && ./run.cmd",
+                              "find /* -prune",
+                              "curl -d \"path=D:\\in\" http://win/",
+                              "sqlite3 a.db \"update a set b = 'D:\\x' where c like '%date%'\"",
+                              "timeout 60 ssh win \"C:\\x.exe\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;
 }
 

@@ -568,7 +568,8 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
   static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {IgnoreCase});
   static const TRegularExpression object(R"re((?:(?:CreateObject|GetObject|ActiveXObject)\s*\(?\s*["']|-ComObject\s+["']?)([\w.]+))re",
                                          {IgnoreCase});
-  static const TRegularExpression separator(R"re(\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'])re", {IgnoreCase});
+  static const TRegularExpression separator(R"re(\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'](?!\)\.join))re",
+                                            {IgnoreCase});
   std::vector<TFinding> found;
   const auto add = [&](const std::string& text, size_t at) {
     if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == text; })) found.push_back({text, false, at});
@@ -587,10 +588,13 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
     const std::string how = HowHere(Object, name);
     return canCreate(name) ? std::string() : how.empty() ? name + " can't be created here" : how;
   });
-  const bool findsItself = Text::Same(language, "JavaScript") || Text::Same(language, "VBScript");  // in a path of this machine
   const bool knowsBoth = script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
-  if (!findsItself && !knowsBoth)
-    look(separator, [](const std::string& name) { return name + " looks for \"\\\", and the paths that a run gives have \"/\""; });
+  if (!Text::Same(language, "VBScript") && !knowsBoth) {
+    look(separator, [&](const std::string& name) {
+      const bool findsItself = Text::Same(language, "JavaScript") && name != "split";  // in a path of this machine
+      return findsItself ? std::string() : name + " looks for \"\\\", and the paths that a run gives have \"/\"";
+    });
+  }
   std::ranges::stable_sort(found, {}, &TFinding::At);
   return found;
 }

@@ -101,6 +101,8 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("n = Mid(f, InStrRev(f, \"\\\") + 1)\n' CreateObject(\"A.B\")", "VBScript"), IsEmpty());
   EXPECT_THAT(found("n = f.split('\\\\')[-1]", "Python"), HasSubstr("split looks for \"\\\""));
   EXPECT_THAT(found("n = f.split('\\\\')[-1].split('/')", "Python"), IsEmpty());
+  EXPECT_THAT(found("n = f.split('\\\\').pop()", "JavaScript"), HasSubstr("split looks for \"\\\""));
+  EXPECT_THAT(found("n = f.split('\\\\').join('\\\\\\\\') + f.lastIndexOf('\\\\')", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("f = base + '\\\\in\\\\a'; t = r'\\\\nas\\b'", "Python"), AllOf(HasSubstr("write /in"), HasSubstr("\\\\nas\\b names")));
   EXPECT_THAT(found("subprocess.call(['robocopy', a])", "Python"), HasSubstr("\"robocopy\" is for Windows"));
   EXPECT_THAT(found("$s = Get-Service x\nrobocopy a D:\\b", "PowerShell"),

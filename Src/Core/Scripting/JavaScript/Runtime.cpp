@@ -26,10 +26,10 @@ constexpr const char* kPrelude = R"(
 Object.defineProperty(Error.prototype, 'description', { get() { return this.message; }, set(text) { this.message = text; } });
 for (const [type, number] of [[Error, 0], [SyntaxError, -2146827286], [TypeError, -2146823281], [ReferenceError, -2146823279]])
   Object.defineProperty(type.prototype, 'number', { value: number, writable: true });
-for (const name of ['lastIndexOf', 'split']) {  // path.split("\\").pop() is the name of a file also here, where "/" parts the folders
-  const own = String.prototype[name];
-  const value = function (what, limit) { return own.call(this, what === '\\' && /^\/[^\\]*$/.test(this) ? '/' : what, limit); };
-  Object.defineProperty(String.prototype, name, { value, writable: true, configurable: true });
+{  // path.substr(path.lastIndexOf("\\") + 1) is the name of a file also here. split stays as it is, for split("\\").join("\\\\").
+  const own = String.prototype.lastIndexOf;
+  const value = function (what, start) { return own.call(this, what === '\\' && /^\/[^\\]*$/.test(this) ? '/' : what, start); };
+  Object.defineProperty(String.prototype, 'lastIndexOf', { value, writable: true, configurable: true });
 }
 Object.defineProperty(Date.prototype, 'getVarDate', { value() { return this; } });
 Object.defineProperty(globalThis, 'ScriptEngine', { value() { return 'JScript'; }, writable: true, configurable: true });

@@ -135,8 +135,10 @@ class TPackageReader {
     FPackage.Description = TextOf(root, "description");
     ReadCommonScript("VBScript", TextOf(root, "CommonVBScript"));
     ReadCommonScript("JavaScript", TextOf(root, "CommonJScript"));
-    for (const TXmlNode& script : root.Child("CommonScript").Elements()) {
-      if (script.HasAttribute("Language")) ReadCommonScript(script.Attribute("Language"), UnEscapeForXML(CDataOf(script)));
+    for (const TXmlNode& scripts : root.Elements("CommonScript")) {
+      for (const TXmlNode& script : scripts.Elements()) {
+        if (script.HasAttribute("Language")) ReadCommonScript(script.Attribute("Language"), UnEscapeForXML(CDataOf(script)));
+      }
     }
     FPackage.AssociatedBPL = TextOf(root, "AssociatedBPL");
     if (root.HasAttribute("author")) FPackage.Author = AttributeOf(root, "author");

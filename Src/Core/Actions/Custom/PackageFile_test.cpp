@@ -26,6 +26,7 @@ struct TPackageFileTest : ::testing::Test {
 };
 
 constexpr const char* kPackage = R"(<mwactionpackage name="A &amp;amp; B" mwversion="80">
+  <CommonScript><Script Language="Python"><![CDATA[import os]]></Script></CommonScript>
   <CommonScript><Script Language="JavaScript"><![CDATA[function f() { return &quot;x&quot; }]]></Script></CommonScript>
   <propertypages><propertypage name="Shared" language="VBScript"><controls a="1"><edit name="e"/> text</controls>
     <controlevents><controlevent name="OnClick" controlname="b" parameters="Sender,&quot;a b&quot;"><scriptcode><![CDATA[x]]></scriptcode></controlevent></controlevents>
@@ -49,6 +50,7 @@ void CheckPackage(const TMwUserActionPackageDef& package, int version) {
   const TMwUserActionDef& action = *package.Actions[0];
   EXPECT_EQ(package.Name + "|" + package.GetCommonScript("javascript") + "|" + action.IconString,
             "A & B|function f() { return \"x\" }|<icon>");
+  EXPECT_EQ(package.GetCommonScript("python"), "import os");
   EXPECT_EQ(action.ActionVersion, version);
   EXPECT_EQ(action.CodePage, 850);
   EXPECT_EQ(action.Properties.at(0).DefaultValue + action.Properties[0].FileFilter, "a < b*.*");

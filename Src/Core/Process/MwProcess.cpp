@@ -203,7 +203,8 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
 void TMwProcess::RaiseNotStarted(const EOSError& error, const std::string& advice) {
   FLastReturn = error.Code;
   std::string who = ImpersonateUser ? " " + Executable + " as user " + ImpersonateUserName : "";
-  std::string what = who.empty() && advice.empty() ? ": " + Executable : advice;
+  const bool hasFolder = StartDir.empty() || FileOps::IsFolder(TPathUtils::Native(StartDir));
+  std::string what = who.empty() && advice.empty() ? ": " + (hasFolder ? Executable : StartDir) : advice;
   if (error.Code == E2BIG) what += ". The system hands over 128 KB at most in one text: write a longer one to a file, and name that.";
   throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message() + what);
 }

@@ -257,7 +257,7 @@ TEST_F(Process, TellsWhyItDidNotStart) {
        ENOENT},
       {[](auto& p) { p.Arguments.push_back(std::string(200000, 'x')); },
        "Failed to execute program. Error : Argument list too long: /bin/sh. The system hands over 128 KB", E2BIG},
-      {[](auto& p) { p.StartDir = "/no/such"; }, "Failed to execute program. Error : Not a directory", ENOTDIR},
+      {[](auto& p) { p.StartDir = "/no/such"; }, "Failed to execute program. Error : Not a directory: /no/such", ENOTDIR},
       {[](auto& p) { p.InputFile = "/no/such"; }, "IProcess - InputFile not found!", 0},
       {[](auto& p) { p.ProcessorAffinity = 1ull << 63; }, "Process affinity mask 9223372036854775808 is not valid on this system.", 0},
       {[](auto& p) { p.ImpersonateUser = true, p.ImpersonateUserName = "nobody", p.ImpersonateUserPassword = "wrong"; },

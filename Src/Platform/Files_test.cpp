@@ -195,7 +195,8 @@ TEST(Files, WhatAKilledProcessLeftHalfWrittenGoesWithTheNextWrite) {
     WriteAll(folder + "/below/file", "half");
     _exit(0);
   }
-  waitpid(child, nullptr, 0);
+  siginfo_t ended{};
+  waitid(P_PID, child, &ended, WEXITED | WNOWAIT);  // in some containers nobody ever takes it away
   auto names = [&] {
     std::vector<std::string> all;
     for (const auto& entry : fs::directory_iterator(dir.Path)) all.push_back(entry.path().filename());
@@ -207,6 +208,7 @@ TEST(Files, WhatAKilledProcessLeftHalfWrittenGoesWithTheNextWrite) {
   EXPECT_EQ(names().size(), 1u);  // that of this process
   ReplaceFile(dir / "file", "whole");
   EXPECT_EQ(names().size(), 2u);
+  waitpid(child, nullptr, 0);
 }
 
 // A folder where everybody may make files, as /tmp is. Only root can make another user's files in it.

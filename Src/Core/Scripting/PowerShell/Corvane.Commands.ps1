@@ -77,7 +77,8 @@ class Paths {
       [Paths]::Behind += $CVFile.Behind
       [Paths]::Numbers += $CVFile.Numbers
     }
-    if ($CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]) {
+    $CVTakesAway = $CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]
+    if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) {  # else its finally tidies up
       foreach ($CVNumber in [Paths]::Numbers) {
         $CVIsThere = $CVNumber -match '^\$env:' -or $CVCommand.SessionState.PSVariable.Get(($CVNumber -replace '^\$|\..*'))  # else it is one of a function
         if ($CVIsThere -and [Paths]::IsEmpty($CVCommand, $CVNumber)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }
@@ -154,7 +155,7 @@ class Paths {
   static [void] Refuse([PSCmdlet] $command, [string] $why) {
     $call = $command.MyInvocation
     [Corvane.Host.Scripts]::Refuse(@($why, $call.ScriptName, $call.ScriptLineNumber, $call.OffsetInLine))
-    while (-not $command.Stopping) { [Threading.Thread]::Sleep(1) }
+    for ($i = 0; $i -lt 500 -and -not $command.Stopping; ++$i) { [Threading.Thread]::Sleep(1) }  # a finally isn't stopped again
     throw [PipelineStoppedException]::new()
   }
 }

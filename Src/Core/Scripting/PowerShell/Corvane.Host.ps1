@@ -49,7 +49,8 @@ $Run::MissingGuard = New-Block {
     {
       $call = $MyInvocation
       [Corvane.Host.Scripts]::Refuse(@("There is no command $([Corvane.Host.Scripts]::Missing)", $call.ScriptName, $call.ScriptLineNumber, $call.OffsetInLine))
-      while ($true) { [Threading.Thread]::Sleep(1) }
+      for ($i = 0; $i -lt 500; ++$i) { [Threading.Thread]::Sleep(1) }
+      throw [Management.Automation.PipelineStoppedException]::new()  # a finally isn't stopped again
     }
   }
 }

@@ -228,8 +228,12 @@ TEST_F(TPowerShellTest, NothingIsDeletedBehindAnEmptyVariable) {
   }
   const std::pair<const char*, const char*> others[] = {
       {"$ErrorActionPreference = 'SilentlyContinue'; robocopy a b; rm none-such", "There is no command robocopy"},
-      {"$ErrorActionPreference = 'SilentlyContinue'; ExtractFileName /a/b; if (-not (Get-Command robocopy)) { 'none' }; rm none-such", "b\nnone\n"},
+      {"$ErrorActionPreference = 'SilentlyContinue'; ExtractFileName /a/b; if (-not (Get-Command robocopy)) { 'none' }; rm none-such",
+       "b\nnone\n"},
       {"try { robocopy a b } catch { 'caught' }; rm none-such", "caught"},
+      {"try { (Get-Date).AddDays(-$env:NONE); ri /none/x } finally { ri $PSScriptRoot/none*; 'tidied' }", "tidied"},
+      {"try { ri /none* } finally { ri /such* }", "/none* lies in / itself"},
+      {"$ErrorActionPreference = 'SilentlyContinue'; try { ri /none* } finally { robocopy a b }", "/none* lies in / itself"},
       {"if (-not (Test-Path D:\\Busy)) { rm none-such }", "Test-Path: there is no D: on this machine"},
       {"$ErrorActionPreference = 'SilentlyContinue'; cd 'D:\\Temp'; rm none-such", "cd: there is no folder 'D:\\Temp'"},
       {"cd /none; rm none-such", "Cannot find path '/none'"},

@@ -271,20 +271,20 @@ std::string Sentence(const std::vector<std::string>& words, const TRow& row) {
 std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
 
 // A path of this machine may be there only once the command has built it or gone to its folder. If not, the shell says so.
-bool IsProgramHere(const std::string& name, const std::string& folder) {
+bool IsProgramHere(const std::string& name, const TStart& start) {
   std::string path;
   const bool isPath = name.find('/') != name.npos && name.find_first_of("\\:") == name.npos;
-  return isPath || name.find('$') != name.npos || TPathUtils::SearchPath({}, name, path) ||
-         TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, folder));
+  return isPath || name.find('$') != name.npos || TPathUtils::SearchPath(start.Path, name, path) ||
+         TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, start.Folder));
 }
 
-const TEntry* FindCommand(const std::vector<std::string>& words, const std::string& folder) {
+const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& start) {
   std::vector<std::string> names = words;
   if (Text::EndsWith(names[0], ".exe"))  // C:\Windows\System32\forfiles.exe
     names[0] = std::filesystem::path(Text::Replace(names[0], "\\", "/")).stem();
   const TEntry* entry = Find(names, {Command, Idle});
   if (!entry) entry = Find(words, {Command, Idle});
-  return entry && (entry->Words.size() > 1 || !IsProgramHere(words[0], folder)) ? entry : nullptr;
+  return entry && (entry->Words.size() > 1 || !IsProgramHere(words[0], start)) ? entry : nullptr;
 }
 
 // ---- Commands --------------------------------------------------------------------------------------------------------------------------
@@ -330,11 +330,11 @@ bool HasOtherWay(const TShellText& command, std::string_view here) {
 }
 
 // MKDIR is no program here, and mkdir is.
-bool HasLostCapitals(const std::string& name, const std::string& folder) {
+bool HasLostCapitals(const std::string& name, const TStart& start) {
   static const std::unordered_set<std::string> ofShell{"cd", "echo", "exit", "for", "if", "set"};
   const std::string lower = Text::Lower(name);
-  if (name.size() < 2 || name != Text::Upper(name) || name == lower || IsProgramHere(name, folder)) return false;
-  return ofShell.contains(lower) || IsProgramHere(lower, {});
+  if (name.size() < 2 || name != Text::Upper(name) || name == lower || IsProgramHere(name, start)) return false;
+  return ofShell.contains(lower) || IsProgramHere(lower, start);
 }
 
 // Behind cmd /c and call stands a command, too.
@@ -425,7 +425,7 @@ std::string WhyNoPlace(std::string_view path) {
   return isShare && !MissingPlace(Text::Replace(path, "\\", "/")).empty() ? "names a share, which isn't mounted here" : "";
 }
 
-std::vector<TFinding> FindIn(const TShellText& command, const std::string& folder) {
+std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   const std::vector<TToken>& tokens = command.Tokens();
   std::vector<TFinding> found;
   const auto add = [&](const std::string& text, bool isFault, size_t at) {
@@ -444,10 +444,10 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
     const bool isFirst = tokens[i].IsFirst || (isWord && IsCommandOfCommand(command, i));
     if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
-      const TEntry* entry = FindCommand(words, folder);
+      const TEntry* entry = FindCommand(words, start);
       if (entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, entry->Row->Here))
         add(Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start);
-      else if (!entry && isFirst && HasLostCapitals(words[0], folder) && !IsKnownToCommand(command, i))
+      else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
         add("\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start);
     }
     if (!isWord) continue;
@@ -464,17 +464,17 @@ std::vector<TFinding> FindIn(const TShellText& command, const std::string& folde
     if (!place.empty() && !isText) add(NoPlace(place), isWritten, tokens[i].Start);
     // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
     const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
-    if (const std::string fault = QuotedMask(program, word, folder); !fault.empty())
+    if (const std::string fault = QuotedMask(program, word, start.Folder); !fault.empty())
       add(fault, isSource && word.find('$') == word.npos, tokens[i].Start);
   }
   return found;
 }
 
-std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const std::string& folder) {
+std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const TStart& start) {
   std::vector<TFinding> found;
   std::vector<std::string> words{program};
   words.insert(words.end(), parameters.begin(), parameters.end());
-  if (const TEntry* entry = FindCommand(words, folder)) found.push_back({Sentence(words, *entry->Row)});
+  if (const TEntry* entry = FindCommand(words, start)) found.push_back({Sentence(words, *entry->Row)});
   for (const std::string& parameter : parameters) {
     if (const std::string place = IsWriter(program) ? PlaceIn(parameter, program) : ""; !place.empty())
       found.push_back({NoPlace(place), true});

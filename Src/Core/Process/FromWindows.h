@@ -31,9 +31,13 @@ struct TFinding {
       false;      // nothing may begin: the command can't do what it says, or would do it to a file called D:\Backup beside the project
   size_t At = 0;  // in the text
 };
-std::vector<TFinding> FindIn(const TShellText& command, const std::string& folder);  // in which it starts
+// Where it starts and looks for programs; what is empty is as for the engine.
+struct TStart {
+  std::string Folder = {}, Path = {};
+};
+std::vector<TFinding> FindIn(const TShellText& command, const TStart& start);
 // Of a program that no shell starts. One that isn't there fails by itself.
-std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const std::string& folder);
+std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const TStart& start);
 using TCanCreate = std::function<bool(const std::string& object)>;
 std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate);
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Core/Process/CommandText.h"
+#include "Core/Process/FromWindows.h"
 
 // What a project's command means to the shells of this machine.
 namespace Brantex::ShellCommand {
@@ -22,7 +23,7 @@ std::string CallOf(const std::string& file);
 std::string NamingScript(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
 
 // Why the command can't do here what it says; none when it can. `folder`: in which it starts.
-std::vector<std::string> FaultsOf(const TShellText& command, const std::string& folder);
+std::vector<std::string> FaultsOf(const TShellText& command, const FromWindows::TStart& start);
 
 bool TakesAway(const TShellText& command);  // it deletes files, by a program such as rm or an option such as --delete; mv keeps them
 
@@ -32,7 +33,7 @@ bool TakesAway(const TShellText& command);  // it deletes files, by a program su
 std::map<size_t, std::string> EmptiedDeletions(const TShellCommand& command, bool isFolderEmpty);
 
 // What it probably doesn't mean so: a sentence for each.
-std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell);
+std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell, const FromWindows::TStart& start);
 
 // Signs among a program's parameters that only a shell understands; empty when there are none.
 std::string SignForShell(const std::string& program, const std::string& parameters);

@@ -869,9 +869,17 @@ TEST_F(Documents, TakeTheLogOfTheirRunsAlong) {
   const auto finish = [&] {
     while (!run.Pump()) TTestEditor::Wait(1);
   };
+  int replaced = 0;
+  bool mayReplace = false;
+  const auto take = [&] {
+    document->TakeLog([&](int runs) {
+      replaced = runs;
+      return mayReplace;
+    });
+  };
   const auto save = [&](const char* name) {
     document->Save(Dir / name);
-    document->TakeLog();
+    take();
   };
   const auto runsOf = [&](const char* name) {
     TMwLogArchive log;
@@ -886,13 +894,21 @@ TEST_F(Documents, TakeTheLogOfTheirRunsAlong) {
   EXPECT_EQ(runsOf("a.log5"), 3);
   start();
   document->Save(Dir / "c.cvp5");
+  document->Save(Dir / "c2.cvp5");
   finish();
-  document->TakeLog();
-  EXPECT_EQ(runsOf("c.log5"), 4) << "a run went on meanwhile";
+  take();
+  EXPECT_EQ(runsOf("c2.log5"), 4) << "a run went on meanwhile";
+  EXPECT_EQ(replaced, 0);
+  save("a.cvp5");
+  EXPECT_EQ(replaced, 3);
+  EXPECT_EQ(runsOf("a.log5"), 3) << "nobody has agreed to lose it";
+  mayReplace = true;
+  save("b.cvp5");
+  EXPECT_EQ(runsOf("b.log5"), 3) << "that of a.cvp5";
   save("d.cvp5");
   start();
   document->Save(Dir / "e.cvp5");
-  EXPECT_THROW(document->TakeLog(), Exception) << "a run writes it";
+  EXPECT_THROW(take(), Exception) << "a run writes it";
   finish();
 }
 

@@ -224,7 +224,7 @@ bool TFileRoom::Save(bool underNewName) {
     FSpace.Document->Save(name.toStdString(), *goesOn);
   };
   if (!goesOn || !FSpace.Try(save)) return false;
-  if (!FSpace.IsRunning) FSpace.Try([this] { FSpace.Document->TakeLog(); });
+  if (!FSpace.IsRunning) FSpace.TakeLogs();
   FUnsaved.Forget();
   for (auto* memo : FSpace.Pages->findChildren<QPlainTextEdit*>()) memo->document()->setModified(false);  // Undo in it ends here first
   TStartPage::Remember(Q(FSpace.Document->FileName()));

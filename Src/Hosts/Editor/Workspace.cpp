@@ -110,12 +110,30 @@ bool TWorkspace::MayLeave(bool closes) {
 
 void TWorkspace::Use(std::unique_ptr<TDocument> document, const std::string& chosen) {
   Pages->Show(nullptr);
+  if (IsRunning && Document) FLeft.push_back(std::move(Document));
   Document = std::move(document);
   Tree->States.clear();
   Tell(&TRoom::BeginProject);
   Places->setCurrentWidget(Whole);
   ShowProject(chosen);
   Tree->setFocus();
+}
+
+void TWorkspace::TakeLogs() {
+  const auto take = [this](TDocument& document) {
+    const QString name = QFileInfo(Q(document.FileName())).fileName();
+    const auto mayReplace = [&](int runs) {
+      QMessageBox box(QMessageBox::Question, "Corvane", name + " has a log already. Replace it?", QMessageBox::NoButton, &Window);
+      box.setInformativeText(QString("Runs in it: %1. Keeping it leaves out those of this project until now.").arg(runs));
+      const QPushButton* replace = box.addButton("Replace it", QMessageBox::DestructiveRole);
+      box.setDefaultButton(box.addButton("Keep it", QMessageBox::RejectRole));
+      box.exec();
+      return box.clickedButton() == replace;
+    };
+    Try([&] { document.TakeLog(mayReplace); });
+  };
+  for (const auto& left : std::exchange(FLeft, {})) take(*left);
+  if (Document) take(*Document);
 }
 
 void TWorkspace::ShowProject(const std::string& chosen) {

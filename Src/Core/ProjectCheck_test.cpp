@@ -56,5 +56,22 @@ TEST_F(TProjectCheckTest, ListsThatGetOtherValuesThanWasMeantAreTold) {
               testing::HasSubstr("is 0 in this call and not its default, 80"));
 }
 
+TEST_F(TProjectCheckTest, AnExclusionThatIsEmptyInTheFirstRunIsTold) {
+  const std::string variable = "variable name=DONE ispersistent=true";
+  const std::string set = "action.variable.set variablename=DONE newvalue=a\n";
+  const std::string define =
+      "action.fileset.define filesetname=All\n  fileset basedirectory=/srv name=All\n"
+      "    fileset.patternlist name=PATTERNLIST\n      fileset.pattern item=*\n"
+      "    fileset.patternlist name=EXCLUDEPATTERNLIST\n      fileset.pattern item=%DONE%\n";
+  const auto told = [&](const std::string& text) {
+    Open(text);
+    return std::ranges::count_if(CheckProject(Instance),
+                                 [](const auto& problem) { return problem.Text.starts_with("The exclusion %DONE%"); });
+  };
+  EXPECT_EQ(told(variable + "\n" + define + set), 1);
+  EXPECT_EQ(told(variable + " defaultvalue=-\n" + define + set), 0);
+  EXPECT_EQ(told(variable + "\n" + set + define), 0);
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -8,6 +8,7 @@ using namespace System.Management.Automation.Language
 class Paths {
   static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty
   static [string[]] $Numbers = @() # its variables that would be 0 where they are empty
+  static [object[]] $Calls = @()   # its calls, and which variables they give: perhaps to a parameter that is a number
   static [string[]] $Files = @()   # of which this is known
 
   static [object] Read([Ast] $tree) {
@@ -24,7 +25,11 @@ class Paths {
         [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest }
       }
     })
-    return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found; Numbers = [Paths]::NumbersIn($tree) }
+    $giving = @(foreach ($call in $tree.FindAll({ $args[0] -is [CommandAst] }, $true)) {
+      $given = [Paths]::Unasked($call.CommandElements, $tree)
+      if ($given) { [pscustomobject] @{ Command = $call; Given = $given } }
+    })
+    return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found; Numbers = [Paths]::NumbersIn($tree); Calls = $giving }
   }
   # Strings and what stands between them, however a script puts a text together: "$dir/x", $dir + '/x', '{0}/x' -f $dir
   static [object[]] PartsOf([Ast] $text) {
@@ -43,8 +48,7 @@ class Paths {
       $at = $part.Extent.EndOffset - $text.Extent.StartOffset
     }) + ($whole.Substring($at) -replace '"$')
   }
-  # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB. What the script asks for, as in
-  # `if ($days)`, it knows.
+  # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB.
   static [string[]] NumbersIn([Ast] $tree) {
     $number = '^\[(int|long|double|decimal)\]'
     $count = '^[\d.]+\w*$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
@@ -63,8 +67,21 @@ class Paths {
         }
       }
     }
-    return @($found.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
+    return [Paths]::Unasked($found, $tree)
+  }
+  # The variables among them. What the script asks for, as in `if ($days)`, it knows.
+  static [string[]] Unasked([object[]] $values, [Ast] $tree) {
+    return @($values.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
              Where-Object { "$tree" -notmatch "(\(|-not |!)$([regex]::Escape($_))\)" })
+  }
+  # What functions take for a number, also without the parameter's name: Clear-Old $dir $days. They are there when the script runs.
+  static [string[]] NumbersGiven([PSCmdlet] $command) {
+    $new, [Paths]::Calls = [Paths]::Calls, @()
+    return @(foreach ($call in $new) {
+      if (-not $command.SessionState.InvokeCommand.GetCommands("$($call.Command.GetCommandName())", 'Function', $false)) { continue }
+      $parameters = [StaticParameterBinder]::BindCommand($call.Command, $true).BoundParameters.Values
+      $parameters.Where{ $_.Parameter.ParameterType -in [int], [long], [double], [decimal] }.ForEach{ "$($_.Value)" }.Where{ $_ -in $call.Given }
+    })
   }
 
   # It works out variables of the script, and sees them all: its own begin with CV, since $path is everybody's.
@@ -76,9 +93,11 @@ class Paths {
       [Corvane.Host.Scripts]::Deletes = [Corvane.Host.Scripts]::Deletes -or $CVFile.AreDeleted
       [Paths]::Behind += $CVFile.Behind
       [Paths]::Numbers += $CVFile.Numbers
+      [Paths]::Calls += $CVFile.Calls
     }
     $CVTakesAway = $CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]
     if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) {  # else its finally tidies up
+      if ([Paths]::Calls) { [Paths]::Numbers += [Paths]::NumbersGiven($CVCommand) }
       foreach ($CVNumber in [Paths]::Numbers) {
         $CVIsThere = $CVNumber -match '^\$env:' -or $CVCommand.SessionState.PSVariable.Get(($CVNumber -replace '^\$|\..*'))  # else it is one of a function
         if ($CVIsThere -and [Paths]::IsEmpty($CVCommand, $CVNumber)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }

@@ -437,6 +437,7 @@ function Get-FailureOf($shell, $output, $texts) {
     $own = $texts[-1]
     $Run::Deletes = $own.Paths.AreDeleted -or ($texts.Paths.AreDeleted -contains $true -and $own.Calls.Where{ $_ -in $texts.Functions })
     $Paths::Behind, $Paths::Numbers, $Paths::Files = @($texts.ForEach{ $_.Paths.Behind }), @($texts.ForEach{ $_.Paths.Numbers }), $texts.File
+    $Paths::Calls = @($texts.ForEach{ $_.Paths.Calls })
     $Run::PathsOfPrograms = $Paths::Behind.Where{ $_.Text.Parent -is [CommandAst] -and $Run::Deletions.IsMatch($_.Text.Parent.GetCommandName()) -and -not ($_.IsEnd -and $_.Text.Parent.GetCommandName() -eq 'mv') }
     $shell.Runspace.SessionStateProxy.InvokeCommand.PreCommandLookupAction = if ($Run::PathsOfPrograms) { $OnCommand }
     $Run::HasLeftNothing = $false

@@ -218,8 +218,10 @@ TEST_F(TPowerShellTest, NothingIsDeletedBehindAnEmptyVariable) {
       {"$days = [int]$CVVariables.Given", "$CVVariables.Given"},
       {"1 | Select-Object -Skip $CVVariables.Given", "$CVVariables.Given"},
       {"$disk = @{}; $disk.Free -lt 5GB", "$disk.Free"},
+      {"function IsOld($name, [int] $days) {}; IsOld a $CVVariables.Given", "$CVVariables.Given"},
       {"$days = if ($CVVariables.Given) { [int]$CVVariables.Given } else { 7 }; (Get-Date).AddDays(-$days)", ""},
       {"function IsOld($days) { (Get-Date).AddDays(-$days) }; IsOld 7; $CVVariables.Given -lt 'a'", ""},
+      {"function IsOld([string] $name, [int] $days) {}; IsOld $CVVariables.Given 7; IsOld a", ""},
   };
   for (const auto& [text, variable] : numbers) {
     const std::string said = With("BeforeAction", "[void] $(" + std::string(text) + "); Remove-Item $PSScriptRoot/none*");

@@ -482,6 +482,30 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   return found;
 }
 
+std::string WithPathsOfHere(std::string command) {
+  static const TRegularExpression filter(R"(\b(?:[ef]?grep|awk|perl|sed)\b)");  // to which "\b" means something
+  static const TRegularExpression name(R"(^(?:[\w*?.~@#%-]| +["'/-]))"), nameInPattern(R"(^\w[\w.-])");
+  size_t path = command.npos;  // the last one in which a folder was found
+  for (size_t at = command.find('\\', 1); at != command.npos; at = command.find('\\', at + 1)) {
+    const std::string next = command.substr(at + 1, 2);
+    for (const char* signs : {"\"'", "\"' \t\n=<>"}) {  // between quotes names have blanks
+      size_t start = command.find_last_of(signs, at - 1) + 1;
+      const char before = start > 0 ? command[start - 1] : ' ';
+      const bool isEscaped = start > 1 && command[start - 2] == '\\';  // "{\"path\": \"/srv\"}"
+      if (command[start] == '-') start += 2;                           // 7z x a.zip -o/srv/out
+      std::error_code none;
+      if (isEscaped || command[start] != '/' || at < start + 2) continue;
+      if (start != path && !std::filesystem::is_directory(command.substr(start, at - start), none)) continue;
+      const bool isAtEnd = next.empty() || (next[0] == before && before != ' ');
+      if (!isAtEnd && !(filter.IsMatch(command) ? nameInPattern : name).IsMatch(next)) continue;
+      command[at] = '/';
+      path = start;
+      break;
+    }
+  }
+  return command;
+}
+
 std::set<std::string> NamesLikePlaces(const std::string& folder) {
   static const TRegularExpression place(R"(^(?:[A-Za-z]:|\\{1,2}[A-Za-z][\w.-]*)\\)", {});
   std::set<std::string> names;

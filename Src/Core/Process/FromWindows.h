@@ -41,6 +41,10 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
 using TCanCreate = std::function<bool(const std::string& object)>;
 std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate);
 
+// In what scripts give a program "\" parts folders behind one of this machine that is written with its full path: "/srv/in\*", /srv/out\a.zip. All else is
+// what the shell and the program make of it, as in grep "/usr\|/opt".
+std::string WithPathsOfHere(std::string command);
+
 // What lies there under a name such as D:\Backup: a program has taken the place for a name.
 std::set<std::string> NamesLikePlaces(const std::string& folder);
 

@@ -8,7 +8,10 @@ namespace Brantex {
 using namespace ScriptErrors;
 
 std::string TDictionary::Fold(const TVariant& key) const {
-  if (key.IsText()) return "t" + (FNoCase ? Text::LowerAll(key.Text()) : key.Text());
+  if (key.IsText()) {
+    const std::string text = FNoCase ? Text::LowerAll(key.Text()) : key.Text();
+    return "t" + (text.starts_with('/') ? Text::Replace(text, "\\", "/") : text);  // a path, as VBScript compares it
+  }
   if (key.IsNumber() || key.IsBoolean() || key.IsDate()) {
     double number = key.ToDouble() + 0.0;  // -0 is 0
     return std::string("n").append(reinterpret_cast<const char*>(&number), sizeof number);

@@ -115,6 +115,8 @@ TEST_F(RuntimeObjectsOnDisk, ManageFilesAndFolders) {
     Check fso.FileExists(f), False
     fso.CopyFolder dir & "s", dir & "s/in/"
     Check Err.Number & fso.FolderExists(dir & "s/in/s"), "70False"
+    Err.Clear : fso.GetFile(dir & "k").Copy dir
+    Check Err.Number, 70
     fso.GetFolder dir & "none"
     Check Err.Number, 76
   )");

@@ -47,6 +47,21 @@ TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
   }
 }
 
+TEST_F(TScriptsTest, TellWhatTheirProgramsFailOf) {
+  const Brantex::Test::TTempDir dir;
+  WriteAll(dir.Path / "in" / "a.txt", "");
+  const std::string start = "Set sh = CreateObject(\"WScript.Shell\")\nd = \"" + dir.Path.string() + "\"\n";
+  EXPECT_EQ(
+      Before(
+          "VBScript",
+          start +
+              "Action.Echo sh.Run(\"cp \"\"\" & d & \"\\in\\a.txt\"\" \"\"\" & d & \"\\\"\"\", 0, True) & sh.Run(\"test a = b\", 0, True)"),
+      "01\nok");
+  EXPECT_TRUE(std::filesystem::exists(dir.Path / "a.txt"));
+  EXPECT_THAT(Before("VBScript", start + "sh.Run \"rm \"\"\" & d & \"\\*.csv\"\"\", 0, True"),
+              testing::AllOf(testing::HasSubstr("has returned 1: rm: "), testing::HasSubstr("\"*\" is a letter"), testing::EndsWith("ok")));
+}
+
 // A copy to D:\x would be a file of that name beside the project, and a command that no shell finds is no error to Python.
 TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
   const std::string start = "import glob, os, pathlib, shutil, subprocess\nbase = str(CVVariables.HOME)\n";

@@ -104,30 +104,23 @@ TVariant InStr(TFrame& frame, const TValues& a) {
   size_t first = hasStart ? 1 : 0;
   int start = hasStart ? Count(a, 0, 1, 1) : 1;
   if (a[first].IsNull() || a[first + 1].IsNull()) return TVariant::Null();
-  std::string textRoom, whatRoom;
-  const std::string &text = TextOf(a[first], textRoom), &what = TextOf(a[first + 1], whatRoom);
+  const TSearch search(a[first], a[first + 1]);
+  const std::string_view text = search.Whole, what = search.What;
   if (what.empty()) return TVariant(start <= int(Text::Length(text)) ? start : 0);
   bool noCase = IsNoCase(a, first + 2);
   TPlaceInText own, &place = PlaceIn(frame, a, first, own);
   if (!noCase && GoTo(text, place, uint64_t(start) - 1) == 0) {
     const size_t at = text.find(what, place.Byte);
-    return TVariant(at == text.npos ? 0 : start + int(Text::Length(std::string_view(text).substr(place.Byte, at - place.Byte))));
+    return TVariant(at == text.npos ? 0 : start + int(Text::Length(text.substr(place.Byte, at - place.Byte))));
   }
   return TVariant(int(noCase ? Text::Position(Text::LowerAll(what), Text::LowerAll(text), start) : Text::Position(what, text, start)));
 }
 
 // The last place that ends at or before the start.
-// Mid(FILE, InStrRev(FILE, "\") + 1) takes the name out of a path also here, where "/" parts the folders.
-std::string SeparatorIn(std::string_view text, std::string what) {
-  const bool isPath = what == "\\" && text.starts_with('/') && text.find('\\') == text.npos;
-  return isPath ? "/" : what;
-}
-
 TVariant InStrRev(TFrame& frame, const TValues& a) {
   if (a[0].IsNull() || a[1].IsNull()) return TVariant::Null();
-  std::string textRoom;
-  const std::string& whole = TextOf(a[0], textRoom);
-  std::string what = SeparatorIn(whole, a.Text(1));
+  const TSearch search(a[0], a[1]);
+  const std::string_view whole = search.Whole, what = search.What;
   TPlaceInText own, &place = PlaceIn(frame, a, 0, own);
   int length = LengthOf(place, whole), start = a.Long(2, -1);
   if (start == 0 || start < -1) Fail(InvalidCall);
@@ -136,11 +129,10 @@ TVariant InStrRev(TFrame& frame, const TValues& a) {
   const int end = start == -1 ? length : start;
   if (!IsNoCase(a, 3) && GoTo(whole, place, uint64_t(end)) == 0) {
     const size_t at = what.size() > place.Byte ? whole.npos : whole.rfind(what, place.Byte - what.size());
-    return TVariant(at == whole.npos ? 0 : end + 1 - int(Text::Length(std::string_view(whole).substr(at, place.Byte - at))));
+    return TVariant(at == whole.npos ? 0 : end + 1 - int(Text::Length(whole.substr(at, place.Byte - at))));
   }
-  std::string text = Text::SubString(whole, 1, end);
-  if (IsNoCase(a, 3)) text = Text::LowerAll(text), what = Text::LowerAll(what);
-  size_t at = text.rfind(what);
+  const std::string text = Text::SubString(whole, 1, end);
+  const size_t at = IsNoCase(a, 3) ? Text::LowerAll(text).rfind(Text::LowerAll(what)) : text.rfind(what);
   return TVariant(at == text.npos ? 0 : int(Text::Length(std::string_view(text).substr(0, at))) + 1);
 }
 
@@ -170,17 +162,20 @@ TVariant Replace(TFrame&, const TValues& a) {
     if (a[i].IsNull()) Fail(InvalidUseOfNull);
   }
   int start = Count(a, 3, 1, 1), count = Count(a, 4, -1, -1);
-  std::string text = a.Text(0);
-  if (start > 1) text = Text::SubString(text, start, std::numeric_limits<int>::max());
-  return TVariant(Text::Join(Pieces(text, a.Text(1), count < 0 ? -1 : count + 1, IsNoCase(a, 5)), a.Text(2)));
+  const TVariant text = start > 1 ? TVariant(Text::SubString(a.Text(0), start, std::numeric_limits<int>::max())) : a[0];
+  std::string instead = a.Text(2);
+  const TSearch search(text, a[1], instead.find("\\\\") == instead.npos);  // which makes a text for other programs: "a\\b"
+  if (search.IsInPath) instead = Text::Replace(instead, "\\", "/");
+  return TVariant(Text::Join(Pieces(search.Whole, search.What, count < 0 ? -1 : count + 1, IsNoCase(a, 5)), instead));
 }
 
 TVariant Split(TFrame&, const TValues& a) {
-  std::string text = a.Text(0);
+  const TVariant blank(" ");
+  const TSearch search(a[0], a.Has(1) ? a[1] : blank);
   int count = Count(a, 2, -1, -1);
-  if (text.empty() || count == 0) return TVariant::Array({});
+  if (search.Whole.empty() || count == 0) return TVariant::Array({});
   std::vector<TVariant> items;
-  for (std::string& piece : Pieces(text, SeparatorIn(text, a.Text(1, " ")), count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
+  for (std::string& piece : Pieces(search.Whole, search.What, count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
   return TVariant::Array(std::move(items));
 }
 
@@ -202,11 +197,12 @@ TVariant Join(TFrame&, const TValues& a) {
 
 TVariant Filter(TFrame&, const TValues& a) {
   bool include = a.Flag(2, true), noCase = IsNoCase(a, 3);
-  std::string what = noCase ? Text::LowerAll(a.Text(1)) : a.Text(1);
   std::vector<TVariant> items;
   for (const TVariant& item : ListOf(a[0]).Items) {
-    std::string text = TextOf(item);
-    if (((noCase ? Text::LowerAll(text) : text).find(what) != text.npos) == include) items.push_back(item);
+    const TSearch search(item, a[1]);
+    const bool isIn = noCase ? Text::LowerAll(search.Whole).find(Text::LowerAll(search.What)) != std::string::npos
+                             : search.Whole.find(search.What) != std::string::npos;
+    if (isIn == include) items.push_back(item);
   }
   return TVariant::Array(std::move(items));
 }

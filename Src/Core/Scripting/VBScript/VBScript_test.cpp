@@ -183,6 +183,23 @@ TEST(VBScript, HasFunctionsForTexts) {
 }
 
 // Where the last piece was is remembered, as long as nothing has changed the text.
+TEST(VBScript, FindsFoldersInAPathThatPartsThemByASlash) {
+  RunChecks(R"(
+    p = "/srv/in/keep/a.txt" : mixed = "/srv\in/keep/a.txt"
+    Check InStr(p, "\keep\") & InStr(1, p, "\KEEP\", 1) & InStrRev(mixed, "\") & UBound(Split(mixed, "\")), "88134"
+    Check Replace(p, "\in\", "\out\") & Replace(mixed, "\keep\", "\"), "/srv/out/keep/a.txt/srv/in/a.txt"
+    Check (p = "/srv\in\keep\a.txt") & (Mid(p, 8) <> "\keep\a.txt") & StrComp(p, UCase("/srv\in\keep\a.txt"), 1), "TrueFalse0"
+    Check UBound(Filter(Array(p, "/srv/in/b"), "\keep\", False)), 0
+    Set d = CreateObject("Scripting.Dictionary") : d("/srv\in") = 1
+    Check d.Exists("/srv/in") & d.Keys()(0), "True/srv\in"
+    Select Case p Case mixed : Check 1, 1 : Case Else : Check 0, 1 : End Select
+
+    ' no folder is meant
+    Check Replace(p, "\", "\\") & Replace(p, " ", "\ ") & Replace("/new/in", "\n", vbLf), p & p & "/new/in"
+    Check ("/" = "\") & ("/n" = "\n") & InStr("a/b", "\") & InStr("// a", "\") & InStr("/a" & vbLf & "b/", "\b"), "FalseFalse000"
+  )");
+}
+
 TEST(VBScript, GoesThroughLongTexts) {
   RunChecks(R"(
     Function Backwards(text)

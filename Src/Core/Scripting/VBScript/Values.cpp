@@ -145,6 +145,20 @@ TVariant Logic(TOperator op, const TVariant& left, const TVariant& right) {
 
 int Sign(double l, double r) { return l < r ? -1 : l > r; }
 
+// And no line of code such as "// a".
+bool IsPath(std::string_view text) {
+  constexpr size_t kLongest = 4096;
+  return text.size() > 1 && text[0] == '/' && text[1] != '/' && text[1] != '*' && text.size() < kLongest && text.find('\n') == text.npos;
+}
+
+char Separator(char c) { return c == '\\' ? '/' : c; }
+
+int OrderTexts(std::string_view left, std::string_view right) {
+  const int order = left.compare(right);
+  const bool mayBeSame = order != 0 && left.size() == right.size() && left.size() > 2 && (left[0] == '/' || right[0] == '/');
+  return mayBeSame && (IsPath(left) || IsPath(right)) && std::ranges::equal(left, right, {}, Separator, Separator) ? 0 : order;
+}
+
 int OrderWithText(const TVariant& number, const TVariant& text, bool numberIsLiteral, bool textIsLiteral) {
   if (textIsLiteral && !numberIsLiteral) return TextOf(number).compare(text.Text());
   if (!numberIsLiteral) return -1;
@@ -389,7 +403,7 @@ std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftI
   if (left.IsNull() || right.IsNull()) return {};
   if (left.IsArray() || right.IsArray()) Fail(TypeMismatch);
   if (IsText(left) || IsText(right)) {
-    if (IsText(left) && IsText(right)) return left.Text().compare(right.Text());
+    if (IsText(left) && IsText(right)) return OrderTexts(left.Text(), right.Text());
     if (left.IsEmpty()) return right.Text().empty() ? 0 : -1;
     if (right.IsEmpty()) return left.Text().empty() ? 0 : 1;
     return IsText(right) ? OrderWithText(left, right, leftIsLiteral, rightIsLiteral)
@@ -401,8 +415,15 @@ std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftI
 }
 
 int OrderTexts(std::string_view left, std::string_view right, bool noCase) {
-  int order = noCase ? Text::LowerAll(left).compare(Text::LowerAll(right)) : left.compare(right);
+  const int order = noCase ? OrderTexts(Text::LowerAll(left), Text::LowerAll(right)) : OrderTexts(left, right);
   return order < 0 ? -1 : order > 0;
+}
+
+TSearch::TSearch(const TVariant& text, const TVariant& what, bool mayBePath) : Whole(TextOf(text, FWhole)), What(TextOf(what, FWhat)) {
+  IsInPath = mayBePath && What.size() != 2 && What.find('\\') != What.npos && IsPath(Whole);
+  if (!IsInPath) return;
+  Whole = FWhole = Text::Replace(Whole, "\\", "/");
+  What = FWhat = Text::Replace(What, "\\", "/");
 }
 
 TVariant CopyOf(const TVariant& value) {

@@ -71,6 +71,18 @@ TVariant Not(const TVariant& value);
 std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
 int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 
+// A text and what is looked for in it. Scripts from Windows write "\" where paths here have "/": in a text that begins with "/" the two are one sign. What is
+// looked for may also be a sign such as "\n", which keeps its meaning.
+class TSearch {
+ public:
+  TSearch(const TVariant& text, const TVariant& what, bool mayBePath = true);
+  std::string_view Whole, What;
+  bool IsInPath = false;  // both have "/" then
+
+ private:
+  std::string FWhole, FWhat;
+};
+
 // Where a script was in the text of a variable. Loops go through long texts letter by letter: who counts from the start each time takes ever longer.
 struct TPlaceInText {
   std::weak_ptr<const TSharedText> Shared;  // or what follows, for the text that a variable has alone

@@ -194,6 +194,9 @@ TEST(VBScript, FindsFoldersInAPathThatPartsThemByASlash) {
     Check d.Exists("/srv/in") & d.Keys()(0), "True/srv\in"
     Select Case p Case mixed : Check 1, 1 : Case Else : Check 0, 1 : End Select
 
+    d = DateSerial(2027, 1, 31) + TimeSerial(12, 30, 15)  ' a long text of a value
+    Check Split(d, "-")(0) & InStr(d, "12:30") & InStrRev(d, ":") & Replace(d, "-", "."), "202712172027.01.31 12:30:15"
+
     ' no folder is meant
     Check Replace(p, "\", "\\") & Replace(p, " ", "\ ") & Replace("/new/in", "\n", vbLf), p & p & "/new/in"
     Check ("/" = "\") & ("/n" = "\n") & InStr("a/b", "\") & InStr("// a", "\") & InStr("/a" & vbLf & "b/", "\b"), "FalseFalse000"

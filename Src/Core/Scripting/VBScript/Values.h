@@ -74,13 +74,12 @@ int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 // A text and what is looked for in it. Scripts from Windows write "\" where paths here have "/": in a text that begins with "/" the two are one sign. What is
 // looked for may also be a sign such as "\n", which keeps its meaning.
 class TSearch {
+  std::string FWhole, FWhat;  // of values that are no texts; they come first, since what follows is made of them
+
  public:
   TSearch(const TVariant& text, const TVariant& what, bool mayBePath = true);
   std::string_view Whole, What;
   bool IsInPath = false;  // both have "/" then
-
- private:
-  std::string FWhole, FWhat;
 };
 
 // Where a script was in the text of a variable. Loops go through long texts letter by letter: who counts from the start each time takes ever longer.

@@ -12,6 +12,7 @@ struct TActionProblem {
   std::string Property;  // as the class table names it: an editor puts the text beside its field. Or, in words, what else it is about
   std::string Text;
   std::string Options = {};  // the options object that can mend it, or empty
+  std::string Program = {};  // which is missing, unless a step installs it before
   std::string ToText() const { return Property.empty() ? Text : Property + ": " + Text; }
 };
 
@@ -21,8 +22,9 @@ class TMwActionValidationError {
   std::string ActionID, ActionDesc, ActionListID, ActionListName;
   int ImageIndex = -1;
   std::vector<TActionProblem> Errors;
-  void AddError(const std::string& property, const std::string& message, const std::string& optionsName = {}) {
-    Errors.push_back({property, message, optionsName});
+  void AddError(const std::string& property, const std::string& message, const std::string& optionsName = {},
+                const std::string& program = {}) {
+    Errors.push_back({property, message, optionsName, program});
   }
 };
 

@@ -373,37 +373,35 @@ bool IsBareDrive(std::string_view word) {
 }
 
 // "D:\x", or the end of --file=D:\x; a share, too. To a program here that is the beginning of a name. PowerShell gets whole scripts as a word.
-std::string PlaceIn(const std::string& word, std::string_view program) {
+std::string PlaceIn(const std::string& word, const std::string& before, std::string_view program) {
+  static const std::unordered_set<std::string> ofTexts{"--exclude", "--filter", "--include", "--post-data", "--rsync-path", "-x"};
+  if (ofTexts.contains(before) || ofTexts.contains(word.substr(0, word.find('=')))) return {};
   static const TRegularExpression place(R"(^(?:-[\w-]*=?|of=)?((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
   static const TRegularExpression inScript(R"((?:^|\s)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\)[^\s;]*))", {});
   const bool isScript = program == "pwsh" || program.starts_with("powershell");
   return (isScript ? inScript : place).Match(word).GroupValue(1);
 }
 
-// To these it is a text, or the path of another machine.
-bool TakesTexts(std::string_view program) {
-  static const std::unordered_set<std::string> takers{"[",      "awk", "docker",    "echo", "export", "grep", "perl",
-                                                      "printf", "sed", "smbclient", "ssh",  "test",   "wine"};
-  return takers.contains(std::filesystem::path(program).filename().string());
+// All that these get are files and folders, or the commands that stand in their place.
+bool TakesFiles(std::string_view program) {
+  static const std::unordered_set<std::string_view> takers{"cat", "cd",   "chmod", "chown", "copy", "cp",    "del",  "gzip", "head",
+                                                           "ls",  "move", "mv",    "rm",    "tail", "touch", "type", "wc",   "xcopy"};
+  return takers.contains(program);
 }
 
 // copy "%IN%\*.csv" finds its files there. Here "*" is a letter between quotes, unless the program itself reads it, as find does, or $(ls *.csv) stands there.
 std::string QuotedMask(std::string_view program, const std::string& written, const std::string& folder) {
   static const TRegularExpression reference(R"(\$\{[^{}]*\})", {});  // ${FILE%.*}
   const std::string word = reference.Replace(written, "$$A");
-  static const std::unordered_set<std::string_view> takers{
-      "cat",  "chmod", "chown", "cp",   "gzip", "head", "mv",   "rm",
-      "tail", "touch", "wc",    "copy", "del",  "move", "type", "xcopy"};  // what stands in their place
   static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {}), command(R"(\$\(|`)", {});
   const bool takesPattern = program == "grep" || program == "findstr";
-  if (!takers.contains(program) && !takesPattern) return {};
+  if (!TakesFiles(program) && !takesPattern) return {};
   const TMatch match = mask.Match(word);
-  const std::string name = match.GroupValue(2);
-  const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !name.starts_with("*."));
+  const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !match.GroupValue(2).starts_with("*."));
   if (!match.Success() || isPattern || command.IsMatch(word) ||
       access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
     return {};
-  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + name;
+  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv";
 }
 
 std::string NoPlace(const std::string& written) {
@@ -428,44 +426,47 @@ std::string WhyNoPlace(std::string_view path) {
 std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   const std::vector<TToken>& tokens = command.Tokens();
   std::vector<TFinding> found;
-  const auto add = [&](const std::string& text, bool isFault, size_t at) {
-    if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == text; })) found.push_back({text, isFault, at});
+  const auto add = [&](const TFinding& one) {
+    if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == one.Text; })) found.push_back(one);
   };
   // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
   static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(\w{4,})%))", {});
-  static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"};
+  static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"},
+      runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"}, ofFiles{"-o", "<", "find"};
   std::string program;
+  const TEntry* entry = nullptr;  // of the program
   for (size_t i = 0; i < tokens.size(); ++i) {
     const std::string word(command.TextOf(tokens[i]));
     const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && word.ends_with('>');
-    if (tokens[i].IsFirst || (!IsWriter(program) && TakesTexts(word))) program = Plain(word);  // timeout 60 ssh win "C:\x.exe"
+    const std::string before(i > 0 ? command.TextOf(tokens[i - 1]) : "");
     if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
-      add(file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start);
+      add({file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start});
     const bool isFirst = tokens[i].IsFirst || (isWord && IsCommandOfCommand(command, i));
+    const bool mayBeRun = isWord && (runners.contains(program) || before == "-exec") && !TShellText::IsAssignment(word);
+    if (isFirst || (mayBeRun && IsProgramHere(word, start))) program = Plain(word);  // sudo -u ann tar -cf a.tar b
     if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
-      const TEntry* entry = FindCommand(words, start);
+      entry = FindCommand(words, start);
       if (entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, entry->Row->Here))
-        add(Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start);
+        add({Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start, entry->Words.size() > 1 ? "" : words[0]});
       else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
-        add("\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start);
+        add({"\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start});
     }
     if (!isWord) continue;
     if (word == "^" && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::LineEnd && !fillers.contains(program))  // grep -c ^
-      add("\"^\" at the end of a line is for Windows. Here it is: \\", true, tokens[i].Start);
-    const bool isFile = i > 0 && tokens[i - 1].Kind == TToken::Sign && command.TextOf(tokens[i - 1]).ends_with('>');
+      add({"\"^\" at the end of a line is for Windows. Here it is: \\", true, tokens[i].Start});
     if (const TMatch match = variable.Match(word); match.Success() && !fillers.contains(program)) {  // sed "s/%DATE%/.../" fills a form
-      if (const TEntry* entry = Find({match.GroupValue(1)}, {Variable}))
-        add(Sentence({match.Value()}, *entry->Row), match.Value().find('~') != std::string::npos, tokens[i].Start);
+      if (const TEntry* named = Find({match.GroupValue(1)}, {Variable}))
+        add({Sentence({match.Value()}, *named->Row), match.Value().find('~') != std::string::npos, tokens[i].Start});
     }
-    const bool isBare = IsBareDrive(word), isWritten = isBare || isFile || IsWriter(program);
-    const std::string place = isBare ? word : PlaceIn(Plain(word), program);
-    const bool isText = !isWritten && (tokens[i].IsFirst || TShellText::IsAssignment(word) || TakesTexts(program));
-    if (!place.empty() && !isText) add(NoPlace(place), isWritten, tokens[i].Start);
+    const bool isBare = IsBareDrive(word), isWritten = isBare || before.ends_with('>') || IsWriter(program);
+    const std::string place = isBare ? word : isFirst ? "" : PlaceIn(Plain(word), before, program);
+    const bool isFile = entry || program == "pwsh" || TakesFiles(program) || (ofFiles.contains(before) && !fillers.contains(program));
+    if (!place.empty() && (isWritten || isFile)) add({NoPlace(place), isWritten, tokens[i].Start});
     // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
     const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
     if (const std::string fault = QuotedMask(program, word, start.Folder); !fault.empty())
-      add(fault, isSource && word.find('$') == word.npos, tokens[i].Start);
+      add({fault, isSource && word.find('$') == word.npos, tokens[i].Start});
   }
   return found;
 }
@@ -475,9 +476,8 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   std::vector<std::string> words{program};
   words.insert(words.end(), parameters.begin(), parameters.end());
   if (const TEntry* entry = FindCommand(words, start)) found.push_back({Sentence(words, *entry->Row)});
-  for (const std::string& parameter : parameters) {
-    if (const std::string place = IsWriter(program) ? PlaceIn(parameter, program) : ""; !place.empty())
-      found.push_back({NoPlace(place), true});
+  for (size_t i = 1; i < words.size() && IsWriter(program); ++i) {
+    if (const std::string place = PlaceIn(words[i], words[i - 1], program); !place.empty()) found.push_back({NoPlace(place), true});
   }
   return found;
 }

@@ -27,9 +27,10 @@ std::string WhyNoPlace(std::string_view path);
 
 struct TFinding {
   std::string Text;
-  bool IsFault =
-      false;      // nothing may begin: the command can't do what it says, or would do it to a file called D:\Backup beside the project
-  size_t At = 0;  // in the text
+  // Nothing may begin: the command can't do what it says, or would do it to a file called D:\Backup beside the project.
+  bool IsFault = false;
+  size_t At = 0;             // in the text
+  std::string Program = {};  // of which there is none here: until the command runs, a step may install it
 };
 // Where it starts and looks for programs; what is empty is as for the engine.
 struct TStart {

@@ -12,7 +12,7 @@ using testing::IsEmpty;
 // What is wrong with it, each in a line: "! " before what keeps the command from beginning.
 std::string Found(const std::vector<FromWindows::TFinding>& findings) {
   std::string text;
-  for (const auto& [what, isFault, at] : findings) text += (isFault ? "! " : "? ") + what + "\n";
+  for (const auto& found : findings) text += (found.IsFault ? "! " : "? ") + found.Text + "\n";
   return text;
 }
 
@@ -46,6 +46,11 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"cp \"$IN/*.csv\" /out", "? \"*\" is a letter"},
       {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
       {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},
+      {"sudo -u ann tar -czf \"D:\\a.tgz\" a && rm -r a", "! D:\\a.tgz names a drive"},
+      {"find . -exec cp {} \"D:\\a\" \\;", "! D:\\a names a drive"},
+      {"rsync -a --exclude=\"C:\\*\" /srv \"D:\\b\"", "! D:\\b names a drive"},
+      {"find \"D:\\a\" -delete", "? D:\\a names a drive"},
+      {"cp \"/in/${F}*\" /out", "as in \"FOLDER/\"*.csv"},
   };
   for (const auto& [command, expected] : cases)
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), HasSubstr(expected)) << command;
@@ -61,7 +66,7 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "X=a.exe; Y=$(test a == b)",
                               "git log --format=%cd%n",
                               "sed 's/%DATE%/x/' a",
-                              "grep 'C:\\Windows' a",
+                              "grep 'C:\\Windows' a; grep -o 'C:\\Windows' a",
                               "echo \"D:\\x\"",
                               "ssh win \"C:\\x.exe\"",
                               "type a.txt.sh",
@@ -83,7 +88,9 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "find /* -prune",
                               "curl -d \"path=D:\\in\" http://win/",
                               "sqlite3 a.db \"update a set b = 'D:\\x' where c like '%date%'\"",
-                              "timeout 60 ssh win \"C:\\x.exe\""})
+                              "timeout 60 ssh win \"C:\\x.exe\"",
+                              "rsync -a --exclude=\"D:\\*\" a b; tar --exclude 'C:\\*' -cf a.tar b; zip a.zip b -x \"D:\\*\"",
+                              "mosquitto_pub -m \"D:\\in\"; ./deploy.sh \"D:\\in\"; env A=/opt/tar wine a \"D:\\in\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;
 }
 

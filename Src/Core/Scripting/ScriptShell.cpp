@@ -71,10 +71,10 @@ std::string WithLetters(const TExpandedText& command, std::vector<std::string>* 
 std::unique_ptr<TChild> Start(const std::string& written, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(written)) FailScript(InvalidCall);
   const std::string command = FromWindows::WithPathsOfHere(written);
-  for (const auto& [text, isFault, at] : FromWindows::FindIn(TShellText(command), {})) {
-    EScriptError error(FileNotFound, text, "Script runtime error");
+  for (const auto& found : FromWindows::FindIn(TShellText(command), {})) {
+    EScriptError error(FileNotFound, found.Text, "Script runtime error");
     error.IsForWindows = true;
-    if (isFault) throw error;
+    if (found.IsFault) throw error;
   }
   TStartInfo info;
   info.Environment = Environment::All();

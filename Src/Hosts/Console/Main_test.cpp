@@ -721,6 +721,15 @@ TEST_F(Commands, CheckNamesAllThatAProjectFromWindowsNeedsAtOnce) {
                            "\"copy\" is for Windows"})
     EXPECT_THAT(Output, HasSubstr(said));
   EXPECT_THAT(Output, Not(HasSubstr("FFT")));
+  const std::pair<const char*, int> others[] = {{"npm install", rcValidationError},
+                                                {"mount.sh a /takeown", rcValidationError},
+                                                {"apt-get install -y takeown", rcOK},
+                                                {"cp out/takeown /opt", rcOK},
+                                                {"cp out/* /usr/local/bin", rcOK}};
+  for (const auto& [other, code] : others) {
+    Write("trundoscmdaction command=\"" + std::string(other) + "\"\ntrundoscmdaction command=\"takeown a\"\n");
+    EXPECT_EQ(Call("check p.cvp5"), code) << other;
+  }
 }
 
 TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {

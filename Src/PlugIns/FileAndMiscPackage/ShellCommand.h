@@ -22,8 +22,8 @@ std::string CallOf(const std::string& file);
 // Exception for a script that doesn't say what runs it.
 std::string NamingScript(const std::string& command, const std::vector<std::string>& environment, const std::string& folder);
 
-// Why the command can't do here what it says; none when it can. `folder`: in which it starts.
-std::vector<std::string> FaultsOf(const TShellText& command, const FromWindows::TStart& start);
+// Why the command can't do here what it says, and what it probably doesn't mean so.
+std::vector<FromWindows::TFinding> FindIn(const TShellText& command, const std::string& shell, const FromWindows::TStart& start);
 
 bool TakesAway(const TShellText& command);  // it deletes files, by a program such as rm or an option such as --delete; mv keeps them
 
@@ -31,9 +31,6 @@ bool TakesAway(const TShellText& command);  // it deletes files, by a program su
 // cd "%FOLDER%", or where the folder to start in has become empty, to the one where it happens to be. The places of these words in the command, each with
 // what to say.
 std::map<size_t, std::string> EmptiedDeletions(const TShellCommand& command, bool isFolderEmpty);
-
-// What it probably doesn't mean so: a sentence for each.
-std::vector<std::string> DoubtsOf(const TShellText& command, const std::string& shell, const FromWindows::TStart& start);
 
 // Signs among a program's parameters that only a shell understands; empty when there are none.
 std::string SignForShell(const std::string& program, const std::string& parameters);

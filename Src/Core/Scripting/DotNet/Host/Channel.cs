@@ -170,11 +170,11 @@ namespace Corvane.Host {
 
     // ---- What a class asks of the run ---------------------------------------------------------------------------------------------------
 
-    internal object Ask(int call, char what, int target, string name, params object[] arguments) {
+    internal object Ask(int call, char what, RunObject target, string name, params object[] arguments) {
       var question = new Message('Q');
       question.Write((byte)what);
       question.Write(TakeDropped());
-      question.Write(target);
+      question.Write(target.Number);  // only now, or the object might be among those that nobody needs any more
       question.Write(name);
       question.Write(arguments);
       lock (turn) {

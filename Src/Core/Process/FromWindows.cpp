@@ -19,7 +19,8 @@ namespace {
 using enum TKind;
 using TToken = TShellText::TToken;
 
-// Each word of what is written is a mask. "/?" is a switch, and no file. A single word counts only where there is no program of that name.
+// Each word of what is written is a mask, and "**" stands for any words. "/?" is a switch, and no file. A name that has a row for itself alone counts only
+// where there is no program of that name. The first row that fits counts.
 struct TRow {
   TKind Kind;
   const char *Written, *Here;
@@ -29,105 +30,186 @@ constexpr TRow kRows[] = {
     // Files and folders
     {Command, "attrib", "chmod u+w FILE for -r, chmod a-w FILE for +r"},
     {Command, "cacls", "chmod and chown"},
-    {Command, "certutil -hashfile", "sha256sum FILE"},
-    {Command, "copy *+*", "cat A B > TO"},
-    {Command, "copy /? *+*", "cat A B > TO"},
+    {Command, "certutil -hashfile * md5", "md5sum FILE"},
+    {Command, "certutil -hashfile * sha256", "sha256sum FILE"},
+    {Command, "certutil -hashfile", "sha1sum FILE"},
+    {Command, "certutil -urlcache", "curl -o FILE ADDRESS"},
+    {Command, "comp", "cmp A B"},
+    {Command, "copy ** +", "cat A B > TO, or cat B >> A where TO is A"},
+    {Command, "copy ** *[!+]+[!+]*", "cat A B > TO, or cat B >> A where TO is A"},
+    {Command, "copy ** nul", ": > FILE"},
+    {Command, "copy ** *[*]* [!*]*.csv", "cat FILES > TO"},
+    {Command, "copy ** *[*]* [!*]*.txt", "cat FILES > TO"},
+    {Command, "copy ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -exec cp -t TO {} +"},
     {Command, "copy", "cp FROM TO"},
-    {Command, "del", "rm"},
-    {Command, "dir /s", "find FOLDER"},
-    {Command, "dir /?", "ls"},
-    {Command, "erase", "rm"},
-    {Command, "fc", "diff"},
-    {Command, "find /?", "grep"},
-    {Command, "findstr", "grep"},
-    {Command, "forfiles", "find FOLDER -name '*.log' -mtime +30 -delete"},
+    {Command, "del ** /s", "find FOLDER -type f -iname '*.tmp' -delete"},
+    {Command, "del ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -delete"},
+    {Command, "del", "rm -f FILES"},
+    {Command, "dir ** /s", "find FOLDER -iname '*.txt'"},
+    {Command, "dir ** /[a-z]", "ls FOLDER, or (cd FOLDER && ls *.txt)"},
+    {Command, "erase", "rm -f FILES"},
+    {Command, "fc", "diff A B"},
+    {Command, "find ** /[cinv]", "grep -F, with -c for /c, -i for /i and -v for /v"},
+    {Command, "findstr ** /c:*", "grep -F 'TEXT' FILE"},
+    {Command, "findstr", "grep -E 'ONE|OTHER' FILE"},
+    {Command, "forfiles ** /s ** *del?*@*", "find FOLDER -type f -iname '*.log' -mtime +30 -delete"},
+    {Command, "forfiles ** *del?*@*", "find FOLDER -maxdepth 1 -type f -iname '*.log' -mtime +30 -delete"},
+    {Command, "forfiles ** *rd?/s*@*", "find FOLDER -mindepth 1 -maxdepth 1 -type d -mtime +30 -exec rm -r {} +"},
+    {Command, "forfiles ** /s", "find FOLDER -type f -iname '*.log' -mtime +30 -exec COMMAND {} ';'"},
+    {Command, "forfiles", "find FOLDER -maxdepth 1 -type f -iname '*.log' -mtime +30 -exec COMMAND {} ';'"},
     {Command, "icacls", "chmod and chown"},
-    {Command, "md", "mkdir -p"},
-    {Command, "mklink", "ln -s TARGET NAME"},
-    {Command, "more /?", "cat"},
-    {Command, "move", "mv"},
-    {Command, "rd", "rm -r"},
-    {Command, "ren", "mv"},
-    {Command, "rename", "mv"},
-    {Command, "rmdir /?", "rm -r"},
-    {Command, "robocopy", "rsync -a --delete FROM/ TO, or the action Robocopy Mirror"},
-    {Command, "sort /?", "sort, with -r for /r and -o FILE for /o"},
-    {Command, "subst", "ln -s FOLDER NAME"},
+    {Command, "makecab", "tar -czf"},
+    {Command, "md", "mkdir -p FOLDER"},
+    {Command, "mklink ** /h", "ln TARGET NAME"},
+    {Command, "mklink", "ln -sfT TARGET NAME"},
+    {Command, "more /?", "cat FILE"},
+    {Command, "move ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -exec mv -t TO {} +"},
+    {Command, "move", "mv FROM TO"},
+    {Command, "rd ** /s", "rm -rf FOLDER"},
+    {Command, "rd", "rmdir FOLDER"},
+    {Command, "ren ** *[*]*", "for f in FOLDER/*.txt; do mv -nT \"$f\" \"${f%%.*}.old\"; done"},
+    {Command, "ren", "[ ! -e FOLDER/NEW ] && mv FOLDER/OLD FOLDER/NEW"},
+    {Command, "rename", "[ ! -e FOLDER/NEW ] && mv FOLDER/OLD FOLDER/NEW"},
+    {Command, "rmdir ** /[qs]", "rm -rf FOLDER"},
+    {Command, "robocopy ** /mir", "the action Robocopy Mirror or, once rsync is installed, mkdir -p TO && rsync -a --delete FROM/ TO"},
+    {Command, "robocopy ** /purge", "the action Robocopy Mirror or, once rsync is installed, mkdir -p TO && rsync -a --delete FROM/ TO"},
+    {Command, "robocopy ** /mov*", "the action Robocopy Move"},
+    {Command, "robocopy", "the action Robocopy or, once rsync is installed, mkdir -p TO && rsync -a FROM/ TO"},
+    {Command, "sort ** /[or]", "sort, with -r for /r and -o FILE for /o"},
+    {Command, "subst ** /d", "rm NAME"},
+    {Command, "subst", "ln -sfT FOLDER NAME"},
     {Command, "takeown", "chown"},
     {Command, "tree /?", "find FOLDER"},
-    {Command, "type *.csv", "cat"},
-    {Command, "type *.log", "cat"},
-    {Command, "type *.sql", "cat"},
-    {Command, "type *.txt", "cat"},
+    {Command, "type *.csv", "cat FILE"},
+    {Command, "type *.log", "cat FILE"},
+    {Command, "type *.sql", "cat FILE"},
+    {Command, "type *.txt", "cat FILE"},
     {Command, "type nul", ": (it makes an empty file, too: \": > FILE\")"},
-    {Command, "xcopy", "cp -r FROM TO, or the action XCopy"},
-    // What batch files do
+    {Command, "xcopy ** /d", "mkdir -p TO && cp -ru FROM/. TO, or the action XCopy"},
+    {Command, "xcopy ** /[es]", "mkdir -p TO && cp -r FROM/. TO, or the action XCopy"},
+    {Command, "xcopy", "mkdir -p TO && cp FILES TO, or the action XCopy"},
+    // Left behind a program of this machine
+    {Command, "cp ** /y", "cp FROM TO"},
+    {Command, "mv ** /y", "mv FROM TO"},
+    {Command, "rm ** /[fqs]", "rm -f FILES, or rm -rf FOLDER"},
+    // What batch files do. What follows the words of an "if" is a command again.
     {Idle, "@echo", ""},
     {Command, "@?*", "the command behind the \"@\""},
+    {Command, "if * == *", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
     {Command, "if *==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
-    {Command, "if * equ", "if [ $? -eq 0 ]; then ...; fi"},
-    {Command, "if * geq", "if [ $? -ge 8 ]; then ...; fi"},
-    {Command, "if * gtr", "if [ $? -gt 7 ]; then ...; fi"},
-    {Command, "if * leq", "if [ $? -le 7 ]; then ...; fi"},
-    {Command, "if * lss", "if [ $? -lt 8 ]; then ...; fi"},
-    {Command, "if * neq", "if [ $? -ne 0 ]; then ...; fi"},
-    {Command, "if errorlevel", "if [ $? -ge 1 ]; then ...; fi"},
-    {Command, "if exist", "if [ -e FILE ]; then ...; fi"},
-    {Command, "if not errorlevel", "if [ $? = 0 ]; then ...; fi"},
-    {Command, "if not exist", "if [ ! -e FILE ]; then ...; fi"},
-    {Command, "?:", "cd FOLDER"},
+    {Command, "if /i * == *", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
+    {Command, "if /i *==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
+    {Command, "if not * == *", "if [ \"%NAME%\" != VALUE ]; then ...; fi"},
+    {Command, "if not *==*", "if [ \"%NAME%\" != VALUE ]; then ...; fi"},
+    {Command, "if * equ *", "if [ $? -eq 0 ]; then ...; fi"},
+    {Command, "if * geq *", "if [ $? -ge 8 ]; then ...; fi"},
+    {Command, "if * gtr *", "if [ $? -gt 7 ]; then ...; fi"},
+    {Command, "if * leq *", "if [ $? -le 7 ]; then ...; fi"},
+    {Command, "if * lss *", "if [ $? -lt 8 ]; then ...; fi"},
+    {Command, "if * neq *", "if [ $? -ne 0 ]; then ...; fi"},
+    {Command, "if defined *", "if [ -n \"$NAME\" ]; then ...; fi"},
+    {Command, "if errorlevel *", "if [ $? -ge 1 ]; then ...; fi"},
+    {Command, "if exist *[*]*", "if ls FILES > /dev/null 2>&1; then ...; fi"},
+    {Command, "if exist *", "if [ -e FILE ]; then ...; fi"},
+    {Command, "if not defined *", "if [ -z \"$NAME\" ]; then ...; fi"},
+    {Command, "if not errorlevel *", "if [ $? = 0 ]; then ...; fi"},
+    {Command, "if not exist *[*]*", "if ! ls FILES > /dev/null 2>&1; then ...; fi"},
+    {Command, "if not exist *", "if [ ! -e FILE ]; then ...; fi"},
+    {Command, "[a-z]:", "cd FOLDER"},
     {Command, "call ?*.bat", "a shell script in place of the batch file"},
     {Command, "call ?*.cmd", "a shell script in place of the batch file"},
     {Command, "call", "the command itself, without \"call\""},
     {Command, "cd /d", "cd FOLDER"},
+    {Command, "cd..", "cd .."},
+    {Command, "cd\\*", "cd FOLDER"},
     {Command, "chdir /d", "cd FOLDER"},
+    {Command, "choice", "sleep 5"},
     {Command, "cmd", "the command behind it"},
     {Command, "%comspec%", "the command behind it"},
     {Command, "exit /b", "exit"},
-    {Command, "for %*", "for f in *.txt; do ...; done"},
-    {Command, "for /f", "NAME=$$(COMMAND), or: while read -r LINE; do ...; done < FILE"},
-    {Command, "for /?", "for f in *.txt; do ...; done"},
+    {Command, "for /d", "for f in FOLDER/*/; do ...; done, with \"$f\" for %%F"},
+    {Command, "for /f", "NAME=$$(COMMAND), or: while read -r f || [ \"$f\" ]; do ...; done < FILE, with \"$f\" for %%F"},
+    {Command, "for /l", "for i in $$(seq 1 10); do ...; done, with \"$i\" for %%I"},
+    {Command, "for /r", "find FOLDER -type f -iname '*.txt' -exec COMMAND {} ';'"},
+    {Command, "for %*", "for f in *.txt; do [ -e \"$f\" ] || continue; ...; done, with \"$f\" for %%F"},
+    {Command, "goto :eof", "exit"},
     {Command, "goto", "if ...; then ...; fi"},
-    {Command, "set *=*", "export NAME=value"},
-    {Command, "set /?", "NAME=$$((1 + 2))"},
-    {Command, "setx", "export NAME=value"},
+    {Command, "set /a", "NAME=$$((1 + 2))"},
+    {Command, "set /p", "read -r NAME < FILE"},
+    {Command, "set *=*", "export NAME=\"VALUE\", and \"$NAME\" in place of %NAME%"},
+    {Command, "setx", "export NAME=\"VALUE\""},
+    {Command, "start ** /wait", "the program itself"},
     {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
-    {Command, "ping -n [0-9]", "sleep 5"},
-    {Command, "ping -n [0-9][0-9]", "sleep 5"},
+    {Command, "ping ** -n 1", "ping -c 1 HOST"},
+    {Command, "ping ** -n [0-9]", "sleep 5"},
+    {Command, "ping ** -n [0-9][0-9]", "sleep 5"},
     {Command, "timeout /?", "sleep 5"},
+    {Command, "timeout * /nobreak", "sleep 5"},
     {Command, "where", "command -v"},
     // The machine and its programs
     {Command, "?*.bat", "a shell script"},
     {Command, "?*.cmd", "a shell script"},
     {Command, "?*.exe", "the program's name alone, once it is installed"},
+    {Command, "acrord32", "lp FILE"},
     {Command, "appcmd", "the tools of your web server"},
+    {Command, "bitsadmin", "curl -o FILE ADDRESS"},
     {Command, "blat", "the action Send Email"},
     {Command, "cscript", "the action Run Script"},
     {Command, "date /?", "date +%%Y-%%m-%%d"},
     {Command, "devenv", "dotnet build"},
     {Command, "eventcreate", "logger"},
-    {Command, "ftp -s:*", "the actions for FTP"},
+    {Command, "ftp ** -s:*", "the actions for FTP"},
+    {Command, "gswin*", "gs"},
     {Command, "iisreset", "systemctl restart NAME"},
     {Command, "ipconfig", "ip address"},
     {Command, "msbuild", "dotnet build"},
+    {Command, "msg", "the action Send Email"},
+    {Command, "msiexec", "apt-get install NAME"},
+    {Command, "mstest", "dotnet test"},
     {Command, "net start", "systemctl start NAME"},
     {Command, "net stop", "systemctl stop NAME"},
-    {Command, "net use", "mount -t cifs //SERVER/SHARE FOLDER"},
+    {Command, "net use ** /d*", "umount FOLDER"},
+    {Command, "net use", "mountpoint -q FOLDER || mount -t cifs //SERVER/SHARE FOLDER || exit 1"},
+    {Command, "netsh", "ip for addresses, nft for the firewall"},
+    {Command, "ntbackup", "rsync or tar"},
+    {Command, "nuget", "dotnet restore"},
+    {Command, "osql", "sqlcmd"},
+    {Command, "plink", "ssh HOST COMMAND"},
     {Command, "powershell", "pwsh, or the action Run Script"},
+    {Command, "print", "lp FILE"},
+    {Command, "pscp", "scp"},
+    {Command, "psexec", "ssh HOST COMMAND"},
+    {Command, "psftp", "the actions for SFTP"},
+    {Command, "py", "python3"},
+    {Command, "python", "python3"},
+    {Command, "rar", "7z a ARCHIVE.7z FILES, or rar itself, once it is installed"},
     {Command, "reg", "the actions for the registry, which is one of Corvane's own"},
     {Command, "runas", "sudo -u USER"},
     {Command, "sc", "systemctl"},
     {Command, "schtasks", "crontab -e"},
-    {Command, "shutdown /?", "shutdown -h now"},
+    {Command, "shutdown ** /a", "shutdown -c"},
+    {Command, "shutdown ** /r", "shutdown -r now"},
+    {Command, "shutdown ** /[ps]", "shutdown -h now"},
     {Command, "signtool", "osslsigncode sign"},
-    {Command, "taskkill", "pkill NAME"},
+    {Command, "systeminfo", "uname -a"},
+    {Command, "taskkill ** /pid", "kill NUMBER"},
+    {Command, "taskkill", "pkill -x NAME"},
     {Command, "tasklist", "ps -e"},
     {Command, "time /?", "date +%%H:%%M"},
+    {Command, "tracert", "traceroute"},
+    {Command, "ver", "uname -a"},
     {Command, "vssadmin", "rsync or tar"},
+    {Command, "vstest.console", "dotnet test"},
+    {Command, "w32tm", "timedatectl"},
     {Command, "wbadmin", "rsync or tar"},
     {Command, "wevtutil", "journalctl"},
+    {Command, "winget", "apt-get install NAME"},
+    {Command, "winrar", "7z a ARCHIVE.7z FILES"},
+    {Command, "winscp*", "the actions for SFTP"},
     {Command, "wmic", "df for disks, ps for programs"},
     {Command, "wscript", "the action Run Script"},
+    {Command, "wzunzip", "unzip ARCHIVE.zip -d FOLDER"},
+    {Command, "wzzip", "zip -r ARCHIVE.zip FILES"},
     // What the rest of a command does its work without
     {Idle, "::*", "#"},
     {Idle, ":[a-z]*", ""},
@@ -232,16 +314,16 @@ constexpr TRow kRows[] = {
 
 struct TEntry {
   const TRow* Row;
-  std::vector<TMask> Words;
-  bool Matches(const std::vector<std::string>& words) const {
-    if (words.size() < Words.size()) return false;
-    for (size_t i = 0; i < Words.size(); ++i) {
-      if (!Words[i].Matches(words[i])) return false;
-      const bool isFile = i > 0 && words[i].size() == 2 && words[i][0] == '/' &&
-                          (!std::isalnum(uint8_t(words[i][1])) || access(words[i].c_str(), F_OK) == 0);
-      if (isFile) return false;
-    }
-    return true;
+  std::vector<std::string> Words;
+  std::vector<TMask> Masks;
+  bool Matches(const std::vector<std::string>& words, size_t mask = 0, size_t at = 0) const {
+    if (mask == Masks.size()) return true;
+    if (Words[mask] == "**") return Matches(words, mask + 1, at) || (at < words.size() && Matches(words, mask, at + 1));
+    return at < words.size() && Masks[mask].Matches(words[at]) && !IsFile(words, at) && Matches(words, mask + 1, at + 1);
+  }
+  static bool IsFile(const std::vector<std::string>& words, size_t at) {
+    const std::string& word = words[at];
+    return at > 0 && word.size() == 2 && word[0] == '/' && (!std::isalnum(uint8_t(word[1])) || access(word.c_str(), F_OK) == 0);
   }
 };
 
@@ -249,8 +331,8 @@ const TEntry* Find(const std::vector<std::string>& words, std::initializer_list<
   static const std::vector<TEntry> entries = [] {
     std::vector<TEntry> made;
     for (const TRow& row : kRows) {
-      made.push_back({&row, {}});
-      for (const std::string& word : Text::Split(row.Written, ' ')) made.back().Words.emplace_back(word);
+      made.push_back({&row, Text::Split(row.Written, ' '), {}});
+      for (const std::string& word : made.back().Words) made.back().Masks.emplace_back(word);
     }
     return made;
   }();
@@ -260,12 +342,18 @@ const TEntry* Find(const std::vector<std::string>& words, std::initializer_list<
   return nullptr;
 }
 
-// "set", "rmdir /s", "net use": what the masks of single words have found isn't meant.
-std::string Sentence(const std::vector<std::string>& words, const TRow& row) {
+// "set", "rmdir /s", "net use": what a "*" has found isn't meant.
+std::string Sentence(const std::vector<std::string>& words, const TEntry& entry) {
   std::string written = words[0];
-  const std::vector<std::string> masks = Text::Split(row.Written, ' ');
-  for (size_t i = 1; i < masks.size() && masks[i].find('*') == std::string::npos; ++i) written += " " + words[i];
-  return "\"" + written + "\" is for Windows. " + (*row.Here ? "Here it is: " + std::string(row.Here) : "Leave it out");
+  size_t at = 1;
+  for (size_t i = 1; i < entry.Words.size(); ++i) {
+    if (entry.Words[i] == "**") continue;
+    if (entry.Words[i].find('*') != std::string::npos) break;
+    while (!entry.Masks[i].Matches(words[at])) ++at;
+    written += " " + words[at++];
+  }
+  const std::string here = entry.Row->Here;
+  return "\"" + written + "\" is for Windows. " + (here.empty() ? "Leave it out" : "Here it is: " + here);
 }
 
 std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
@@ -278,20 +366,26 @@ bool IsProgramHere(const std::string& name, const TStart& start) {
          TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, start.Folder));
 }
 
+// A name that only Windows has.
+bool HasOwnRow(const std::string& name) {
+  const TEntry* const entry = Find({name}, {Command, Idle});
+  return entry && Text::Same(entry->Row->Written, name);
+}
+
 const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& start) {
   std::vector<std::string> names = words;
   if (Text::EndsWith(names[0], ".exe"))  // C:\Windows\System32\forfiles.exe
     names[0] = std::filesystem::path(Text::Replace(names[0], "\\", "/")).stem();
   const TEntry* entry = Find(names, {Command, Idle});
   if (!entry) entry = Find(words, {Command, Idle});
-  return entry && (entry->Words.size() > 1 || !IsProgramHere(words[0], start)) ? entry : nullptr;
+  return entry && Find({words[0]}, {Command, Idle}) && IsProgramHere(words[0], start) ? nullptr : entry;
 }
 
 // ---- Commands --------------------------------------------------------------------------------------------------------------------------
 
 std::vector<std::string> WordsFrom(const TShellText& command, size_t at) {
   std::vector<std::string> words;
-  for (; at < command.Tokens().size() && words.size() < 3; ++at) {
+  for (; at < command.Tokens().size(); ++at) {
     const TToken& token = command.Tokens()[at];
     if (token.Kind != TToken::Word && !words.empty()) break;
     words.push_back(Plain(command.TextOf(token)));
@@ -413,7 +507,7 @@ std::string NoPlace(const std::string& written) {
 
 std::string HowHere(TKind kind, std::string_view written) {
   const TEntry* entry = Find({std::string(written.substr(0, written.find(':')))}, {kind});  // date:~-4
-  return entry ? Sentence({std::string(written)}, *entry->Row) : "";
+  return entry ? Sentence({std::string(written)}, *entry) : "";
 }
 
 std::string WhyNoPlace(std::string_view path) {
@@ -448,7 +542,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       const std::vector<std::string> words = WordsFrom(command, i);
       entry = FindCommand(words, start);
       if (entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, entry->Row->Here))
-        add({Sentence(words, *entry->Row), entry->Row->Kind == Command, tokens[i].Start, entry->Words.size() > 1 ? "" : words[0]});
+        add({Sentence(words, *entry), entry->Row->Kind == Command, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : ""});
       else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
         add({"\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start});
     }
@@ -457,7 +551,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       add({"\"^\" at the end of a line is for Windows. Here it is: \\", true, tokens[i].Start});
     if (const TMatch match = variable.Match(word); match.Success() && !fillers.contains(program)) {  // sed "s/%DATE%/.../" fills a form
       if (const TEntry* named = Find({match.GroupValue(1)}, {Variable}))
-        add({Sentence({match.Value()}, *named->Row), match.Value().find('~') != std::string::npos, tokens[i].Start});
+        add({Sentence({match.Value()}, *named), match.Value().find('~') != std::string::npos, tokens[i].Start});
     }
     const bool isBare = IsBareDrive(word), isWritten = isBare || before.ends_with('>') || IsWriter(program);
     const std::string place = isBare ? word : isFirst ? "" : PlaceIn(Plain(word), before, program);
@@ -533,7 +627,7 @@ std::string FaultOfStatement(const std::string& statement) {
                                                             "md",   "move", "rd",  "ren",   "set", "type", "where"};
   const std::vector<std::string> words = Text::Split(statement, ' ');
   const TEntry* entry = ofPowerShell.contains(Text::Lower(words[0])) ? nullptr : FindCommand(words, {});
-  return entry && entry->Row->Kind == Command ? Sentence(words, *entry->Row) : std::string();
+  return entry && entry->Row->Kind == Command ? Sentence(words, *entry) : std::string();
 }
 
 std::string FaultsOfCommand(const std::string& command) {

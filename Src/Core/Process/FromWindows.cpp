@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <span>
 #include <unordered_set>
 
 #include "Core/Process/CommandText.h"
@@ -50,6 +51,9 @@ constexpr TRow kRows[] = {
     {Command, "erase", "rm -f FILES"},
     {Command, "fc", "diff A B"},
     {Command, "find ** /[cinv]", "grep -F, with -c for /c, -i for /i and -v for /v"},
+    {Command, "| find [!$-/~]*", "| grep -F 'TEXT'"},
+    {Command, "find [!$-/~]* [!*]*.log", "grep -F 'TEXT' FILE"},
+    {Command, "find [!$-/~]* [!*]*.txt", "grep -F 'TEXT' FILE"},
     {Command, "findstr ** /c:*", "grep -F 'TEXT' FILE"},
     {Command, "findstr", "grep -E 'ONE|OTHER' FILE"},
     {Command, "forfiles ** /s ** *del?*@*", "find FOLDER -type f -iname '*.log' -mtime +30 -delete"},
@@ -225,6 +229,11 @@ constexpr TRow kRows[] = {
     {Idle, "setlocal", ""},
     {Idle, "title", ""},
 
+    {Variable, "%?", "\"$f\""},  // of a loop
+    {Variable, "%~dp?", "$$(dirname \"$f\")/"},
+    {Variable, "%~n?", "$$(basename \"$f\" .txt)"},
+    {Variable, "%~nx?", "$$(basename \"$f\")"},
+    {Variable, "%~*", "\"$f\""},
     {Variable, "~*", "%PROJECTDIR%"},
     {Variable, "allusersprofile", "/var/lib"},
     {Variable, "appdata", "%HOME%/.config"},
@@ -358,6 +367,12 @@ std::string Sentence(const std::vector<std::string>& words, const TEntry& entry)
 
 std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
 
+// 7z of C:\Program Files\7-Zip\7z.exe
+std::string NameOf(std::string_view program) {
+  const std::filesystem::path path = Text::Replace(program, "\\", "/");
+  return Text::Same(path.extension().string(), ".exe") ? Text::Lower(path.stem().string()) : path.filename().string();
+}
+
 // A path of this machine may be there only once the command has built it or gone to its folder. If not, the shell says so.
 bool IsProgramHere(const std::string& name, const TStart& start) {
   std::string path;
@@ -374,8 +389,7 @@ bool HasOwnRow(const std::string& name) {
 
 const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& start) {
   std::vector<std::string> names = words;
-  if (Text::EndsWith(names[0], ".exe"))  // C:\Windows\System32\forfiles.exe
-    names[0] = std::filesystem::path(Text::Replace(names[0], "\\", "/")).stem();
+  if (Text::EndsWith(names[0], ".exe")) names[0] = NameOf(names[0]);
   const TEntry* entry = Find(names, {Command, Idle});
   if (!entry) entry = Find(words, {Command, Idle});
   return entry && Find({words[0]}, {Command, Idle}) && IsProgramHere(words[0], start) ? nullptr : entry;
@@ -412,13 +426,21 @@ bool IsKnownToCommand(const TShellText& command, size_t at) {
   return false;
 }
 
-// xcopy a b || cp -r a b: the command knows both systems.
-bool HasOtherWay(const TShellText& command, std::string_view here) {
+// xcopy a b || cp -r a b; if ...; then xcopy a b; else cp -r a b; fi: the command knows both systems.
+bool HasOtherWay(const TShellText& command, size_t at, const std::string& here) {
   const std::vector<TToken>& tokens = command.Tokens();
+  const auto ends = [&](const TToken& token, bool isLine) {
+    const std::string_view word = command.TextOf(token);
+    return word == "fi" || word == "esac" || (isLine && (token.Kind == TToken::LineEnd || word == ";"));
+  };
   for (size_t i = 1; i < tokens.size(); ++i) {
-    const std::string_view before = command.TextOf(tokens[i - 1]);
-    const bool isBranch = before == "||" || before == "else" || before == "then" || before == ")";
-    if (isBranch && tokens[i].IsFirst && command.TextOf(tokens[i]) == here.substr(0, here.find(' '))) return true;
+    const std::string before(command.TextOf(tokens[i - 1])), word(command.TextOf(tokens[i]));
+    const bool isBranch = (before == "||" && i > at) || before == "else" || before == "then" || before == ")";
+    const bool isOther = isBranch && tokens[i].IsFirst && word != "do" && word != command.TextOf(tokens[at]);
+    const auto between = std::span(tokens).subspan(std::min(i, at), std::max(i, at) - std::min(i, at));
+    if (isOther && (" " + here + " ").find(" " + word + " ") != here.npos &&
+        std::ranges::none_of(between, [&](const TToken& token) { return ends(token, before == "||"); }))
+      return true;
   }
   return false;
 }
@@ -443,7 +465,7 @@ bool IsWriter(std::string_view program) {
       "7z",     "7za",          "7zr",   "cp",        "cpio", "dd",        "ffmpeg", "gzip",  "bzip2",   "install",    "libreoffice",
       "ln",     "mariadb-dump", "mkdir", "mongodump", "mv",   "mysqldump", "pandoc", "pdftk", "pg_dump", "pg_dumpall", "rar",
       "rclone", "rsync",        "scp",   "sort",      "tar",  "tee",       "touch",  "unzip", "wget",    "xz",         "zip"};
-  return writers.contains(std::filesystem::path(program).filename().string());
+  return writers.contains(NameOf(program));
 }
 
 // mysqldump shop > shop.sql & 7z a shop.7z shop.sql. Who only waits for a line in a log may look into it.
@@ -466,10 +488,25 @@ bool IsBareDrive(std::string_view word) {
   return word.size() == 3 || std::isalnum(uint8_t(word[3])) || std::string_view("_. ").find(word[3]) != std::string_view::npos;
 }
 
+// What follows these options.
+bool TakesText(const std::string& option) {
+  static const std::unordered_set<std::string> takers{"--exclude",   "--filter",     "--include", "--out-format",
+                                                      "--post-data", "--rsync-path", "-x"};
+  return takers.contains(option);
+}
+
+// What a program gets of the word, where a "\" in it may part folders.
+std::string NameIn(const std::string& word) {
+  const bool isQuoted = word.find_first_of("\"'") != word.npos;
+  const std::string name = isQuoted ? Text::Replace(Plain(word), "\\\\", "\\") : word;
+  const size_t letter = name.find('\\');
+  const char next = letter == name.npos ? 0 : name[std::min(letter + 1, name.size() - 1)];
+  return std::isalnum(uint8_t(next)) || uint8_t(next) >= 0x80 || strchr("_.*\\", next) ? name : "";
+}
+
 // "D:\x", or the end of --file=D:\x; a share, too. To a program here that is the beginning of a name. PowerShell gets whole scripts as a word.
 std::string PlaceIn(const std::string& word, const std::string& before, std::string_view program) {
-  static const std::unordered_set<std::string> ofTexts{"--exclude", "--filter", "--include", "--post-data", "--rsync-path", "-x"};
-  if (ofTexts.contains(before) || ofTexts.contains(word.substr(0, word.find('=')))) return {};
+  if (TakesText(before) || TakesText(word.substr(0, word.find('=')))) return {};
   static const TRegularExpression place(R"(^(?:-[\w-]*=?|of=)?((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
   static const TRegularExpression inScript(R"((?:^|\s)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\)[^\s;]*))", {});
   const bool isScript = program == "pwsh" || program.starts_with("powershell");
@@ -478,8 +515,9 @@ std::string PlaceIn(const std::string& word, const std::string& before, std::str
 
 // All that these get are files and folders, or the commands that stand in their place.
 bool TakesFiles(std::string_view program) {
-  static const std::unordered_set<std::string_view> takers{"cat", "cd",   "chmod", "chown", "copy", "cp",    "del",  "gzip", "head",
-                                                           "ls",  "move", "mv",    "rm",    "tail", "touch", "type", "wc",   "xcopy"};
+  static const std::unordered_set<std::string_view> takers{"cat", "cd",    "chmod", "chown", "copy", "cp",   "del",
+                                                           "dir", "erase", "gzip",  "head",  "ls",   "move", "mv",
+                                                           "ren", "rm",    "tail",  "touch", "type", "wc",   "xcopy"};
   return takers.contains(program);
 }
 
@@ -495,7 +533,20 @@ std::string QuotedMask(std::string_view program, const std::string& written, con
   if (!match.Success() || isPattern || command.IsMatch(word) ||
       access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
     return {};
-  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv";
+  return std::string("\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"") +
+         (match.GroupValue(2) == "*.*" ? "*" : "*.csv");
+}
+
+// %F and %~nF of a loop, and %ZIEL% where the command itself has set ZIEL.
+std::string ShellsOwnReference(const TShellText& command, const std::string& name, std::string_view program) {
+  static const TRegularExpression ofLoop(R"((?|(%~[A-Za-z]+)(?![0-9])|^(?:.*[\\/])?(%[A-Za-z])(?:[.\\/].*)?$))", {}),
+      other(R"(%(\w+)%)", {});
+  const std::string inLoop = ofLoop.Match(name).GroupValue(1), set = other.Match(name).GroupValue(1);
+  const bool isCounter = inLoop == "%d" && !TakesFiles(program);  // ffmpeg ... "%d.png"
+  if (!inLoop.empty() && !isCounter) return Sentence({inLoop}, *Find({inLoop}, {Variable}));
+  const auto sets = [&](const TToken& token) { return Plain(command.TextOf(token)).starts_with(set + "="); };
+  const bool isSet = !set.empty() && std::ranges::any_of(command.Tokens(), sets);
+  return isSet ? "\"%" + set + "%\" is for Windows. Here it is: \"$" + set + "\"" : "";
 }
 
 std::string NoPlace(const std::string& written) {
@@ -517,7 +568,19 @@ std::string WhyNoPlace(std::string_view path) {
   return isShare && !MissingPlace(Text::Replace(path, "\\", "/")).empty() ? "names a share, which isn't mounted here" : "";
 }
 
+std::string WhyOtherName(const std::string& path, const std::string& folder) {
+  const size_t letter = path.find('\\');
+  if (letter == path.npos || letter == 0 || path[letter - 1] == '/' || IsControlSign(path, letter)) return {};
+  const std::filesystem::path whole = std::filesystem::path(folder) / path, before = std::filesystem::path(folder) / path.substr(0, letter);
+  std::error_code none;
+  const bool isOther = access(whole.c_str(), F_OK) != 0 && std::filesystem::is_directory(before, none);
+  return isOther ? "\"\\\" is a letter in a name here: write " + Text::Replace(path, "\\", "/") : "";
+}
+
 std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
+  // On Windows copy "a.txt" "D:\In\" ends there.
+  static const TRegularExpression pathEnd(R"re(("(?:[^"\n]*\\[^"\n]*|[A-Za-z]:))\\"(?=[ \t\r\n;|&)]|$))re", {});
+  if (const std::string text = pathEnd.Replace(command.Text(), "$1/\""); text != command.Text()) return FindIn(TShellText(text), start);
   const std::vector<TToken>& tokens = command.Tokens();
   std::vector<TFinding> found;
   const auto add = [&](const TFinding& one) {
@@ -529,20 +592,24 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"}, ofFiles{"-o", "<", "find"};
   std::string program;
   const TEntry* entry = nullptr;  // of the program
+  size_t behindIf = 0;
+  bool isFromWindows = false;
   for (size_t i = 0; i < tokens.size(); ++i) {
     const std::string word(command.TextOf(tokens[i]));
-    const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && word.ends_with('>');
+    const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && (word.ends_with('>') || word == "|");
     const std::string before(i > 0 ? command.TextOf(tokens[i - 1]) : "");
     if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
       add({file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start});
-    const bool isFirst = tokens[i].IsFirst || (isWord && IsCommandOfCommand(command, i));
+    const bool isFirst = tokens[i].IsFirst || (isWord && (i == behindIf || IsCommandOfCommand(command, i)));
     const bool mayBeRun = isWord && (runners.contains(program) || before == "-exec") && !TShellText::IsAssignment(word);
-    if (isFirst || (mayBeRun && IsProgramHere(word, start))) program = Plain(word);  // sudo -u ann tar -cf a.tar b
+    if (isFirst || (mayBeRun && IsProgramHere(word, start))) program = NameOf(Plain(word));  // sudo -u ann tar -cf a.tar b
     if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
       entry = FindCommand(words, start);
-      if (entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, entry->Row->Here))
-        add({Sentence(words, *entry), entry->Row->Kind == Command, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : ""});
+      if (entry && entry->Words[0] == "if") behindIf = i + entry->Words.size();
+      const bool isNamed = entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, i, entry->Row->Here);
+      isFromWindows |= isNamed;
+      if (isNamed) add({Sentence(words, *entry), entry->Row->Kind == Command, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : ""});
       else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
         add({"\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start});
     }
@@ -557,21 +624,37 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     const std::string place = isBare ? word : isFirst ? "" : PlaceIn(Plain(word), before, program);
     const bool isFile = entry || program == "pwsh" || TakesFiles(program) || (ofFiles.contains(before) && !fillers.contains(program));
     if (!place.empty() && (isWritten || isFile)) add({NoPlace(place), isWritten, tokens[i].Start});
+    const bool isName = before.ends_with('>') || (!isFirst && (IsWriter(program) || TakesFiles(program)) && !TakesText(before));
+    if (const std::string fault = isName ? ShellsOwnReference(command, Plain(word), program) : ""; !fault.empty())
+      add({fault, true, tokens[i].Start});
     // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
     const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
     if (const std::string fault = QuotedMask(program, word, start.Folder); !fault.empty())
       add({fault, isSource && word.find('$') == word.npos, tokens[i].Start});
+    else if (const std::string other = isName && place.empty() ? WhyOtherName(NameIn(word), start.Folder) : ""; !other.empty())
+      add({other, true, tokens[i].Start});
+  }
+  for (size_t i = 0; isFromWindows && i + 1 < tokens.size(); ++i) {
+    if (IsSign(command, i, "&") && tokens[i + 1].Kind == TToken::Word)
+      add({"\"&\" doesn't wait here for what stands before it: write \";\", or \"&&\" where what follows needs that", true,
+           tokens[i].Start});
   }
   return found;
 }
 
 std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const TStart& start) {
+  static const TRegularExpression one(R"(: (\w+) ([a-z]+)$)", {}), several(R"(Here it is: (?!the )(?=.* ))", {});
   std::vector<TFinding> found;
   std::vector<std::string> words{program};
   words.insert(words.end(), parameters.begin(), parameters.end());
-  if (const TEntry* entry = FindCommand(words, start)) found.push_back({Sentence(words, *entry->Row)});
-  for (size_t i = 1; i < words.size() && IsWriter(program); ++i) {
-    if (const std::string place = PlaceIn(words[i], words[i - 1], program); !place.empty()) found.push_back({NoPlace(place), true});
+  if (const TEntry* entry = FindCommand(words, start)) {
+    const std::string text = one.Replace(Sentence(words, *entry), ": $1, with $2 as its first parameter");
+    found.push_back({text.ends_with(" parameter") ? text : several.Replace(text, "In Run DOS Command it is: ")});
+  }
+  for (size_t i = 1; i < words.size() && (IsWriter(program) || TakesFiles(program)); ++i) {
+    const std::string place = PlaceIn(words[i], words[i - 1], program), other = WhyOtherName(words[i], start.Folder);
+    if (!place.empty() && IsWriter(program)) found.push_back({NoPlace(place), true});
+    else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
   }
   return found;
 }

@@ -25,6 +25,9 @@ std::string HowHere(TKind kind, std::string_view written);  // a sentence that s
 // "names a drive, of which there is none here"; empty for a path that may lead to something.
 std::string WhyNoPlace(std::string_view path);
 
+// What to write for Backup\a.zip, which a program here would put beside the folder Backup; empty for a name that is right.
+std::string WhyOtherName(const std::string& path, const std::string& folder);
+
 struct TFinding {
   std::string Text;
   // Nothing may begin: the command can't do what it says, or would do it to a file called D:\Backup beside the project.

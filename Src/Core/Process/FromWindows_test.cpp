@@ -51,9 +51,43 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"rsync -a --exclude=\"C:\\*\" /srv \"D:\\b\"", "! D:\\b names a drive"},
       {"find \"D:\\a\" -delete", "? D:\\a names a drive"},
       {"cp \"/in/${F}*\" /out", "as in \"FOLDER/\"*.csv"},
+      {"robocopy a b /e", "Here it is: the action Robocopy or"},
+      {"robocopy a b *.* /R:2 /Mir", "\"robocopy /Mir\" is for Windows. Here it is: the action Robocopy Mirror or"},
+      {"xcopy a \"D:\\b\\\" /e /y", "\"xcopy /e\""},
+      {"copy \"a\" \"D:\\\"\ndel a", "! \"del\""},
+      {"copy a + b c", "Here it is: cat A B > TO"},
+      {"forfiles /p a /s /c \"cmd /c del @path\"", "-mtime +30 -delete"},
+      {"forfiles /p a /c \"cmd /c move @path b\"", "-exec COMMAND {} ';'"},
+      {"if not exist a md a", "! \"md\""},
+      {"if \"%A%\" == \"b\" exit /b 1", "! \"exit /b\""},
+      {"a || exit /b 1", "! \"exit /b\""},
+      {"copy a b\nx || cp c d", "! \"copy\""},
+      {"ftp -i -n -s:x", "the actions for FTP"},
+      {"ps -e | find \"java\"", "! \"| find\" is for Windows. Here it is: | grep"},
+      {"find \"ERROR\" b.log > c", "Here it is: grep"},
+      {"copy a b & del a", "! \"&\" doesn't wait here"},
+      {"cp a b > nul & rm a", "! \"&\" doesn't wait here"},
+      {":: a remark", "Here it is: #"},
+      {"for f in *; do cp \"%F\" b; done", "! \"%F\" is for Windows. Here it is: \"$f\""},
+      {"for f in *; do cp \"$f\" \"b/%~nF.txt\"; done", "Here it is: $$(basename \"$f\" .txt)"},
+      {"export TO=b; cp a \"%TO%\"", "Here it is: \"$TO\""},
+      {"cp a \"..\\b\\a\"", "! \"\\\" is a letter in a name here: write ../b/a"},
+      {"zip -r ..\\a.zip b", "write ../a.zip"},
+      {"cat a > \"/tmp\\a.txt\"", "write /tmp/a.txt"},
+      {"rm -r /s /q a", "! \"rm /s\""},
   };
   for (const auto& [command, expected] : cases)
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), HasSubstr(expected)) << command;
+}
+
+TEST(FromWindows, WithoutAShellAProgramGetsOthersNames) {
+  const auto found = [](const char* program, const std::vector<std::string>& parameters) {
+    return Found(FromWindows::FindIn(program, parameters, {}));
+  };
+  EXPECT_THAT(found("C:\\x y\\MSBuild.exe", {"a.sln"}), HasSubstr("Here it is: dotnet, with build as its first parameter"));
+  EXPECT_THAT(found("robocopy", {"a", "b", "/e"}), HasSubstr("Here it is: the action Robocopy"));
+  EXPECT_THAT(found("xcopy", {"a", "b", "/e"}), HasSubstr("In Run DOS Command it is: mkdir"));
+  EXPECT_THAT(found("C:\\x y\\7z.exe", {"a", "D:\\a.7z", "..\\b"}), AllOf(HasSubstr("! D:\\a.7z names a drive"), HasSubstr("write ../b")));
 }
 
 TEST(FromWindows, CommandsOfThisMachineGoOn) {
@@ -89,6 +123,10 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "curl -d \"path=D:\\in\" http://win/",
                               "sqlite3 a.db \"update a set b = 'D:\\x' where c like '%date%'\"",
                               "timeout 60 ssh win \"C:\\x.exe\"",
+                              "cp a b & sleep 1; ffmpeg -i a \"/tmp/%d.png\"; echo \"50%~a\"",
+                              "if true; then xcopy a b; else cp a b; fi",
+                              "zip -r a.zip .. -x ..\\*; cp ..\\ a b; zip a \"/tmp/\\*\"; grep \"..\\b\" a; cd ..",
+                              "find . *.log; find . -name a.txt; ls | xargs find",
                               "rsync -a --exclude=\"D:\\*\" a b; tar --exclude 'C:\\*' -cf a.tar b; zip a.zip b -x \"D:\\*\"",
                               "mosquitto_pub -m \"D:\\in\"; ./deploy.sh \"D:\\in\"; env A=/opt/tar wine a \"D:\\in\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;

@@ -14,6 +14,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/Variables/ExpressionExpander.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/References.h"
 #include "Platform/Environment.h"
@@ -83,6 +84,13 @@ bool TCustomRunProgramAction::IsReturnCodeGood() const {
     case rcGreaterThan: return FReturnCode > ReturnCodeToCheck;
   }
   return false;
+}
+
+TExpandedText TCustomRunProgramAction::GetParamsToShow() {
+  TExpandedText text = TExpressionExpander::SafeExpandPieces(GetProject(), GetVariableNameSpace(), Params, false);
+  for (TExpandedText::TPiece& piece : text.Pieces)
+    piece.Origin = std::min(piece.Origin, TOrigin::Text);  // a shell would get it in a variable
+  return text.With([&](const TExpandedText::TPiece& piece) { return MaskPasswords(std::string(text.TextOf(piece))); });
 }
 
 std::string TCustomRunProgramAction::GetOwnPath() {
@@ -202,15 +210,15 @@ std::string TRunProgramAction::GetExecutable() {
 
 bool TRunProgramAction::Validate(TMwActionValidationError& error) {
   const bool isNamed = Require(error, ProgramName, "ProgramName", "The program to execute has not been set");
-  const auto found = FromWindows::FindIn(ExpandToShow(ProgramName), SplitArguments(TExpandedText::Own(ExpandToShow(Params))), {});
-  const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault);
-  if (fault != found.end()) error.AddError("Params", fault->Text);
-  return isNamed && fault == found.end();
+  const auto all = FromWindows::FindIn(ExpandToShow(ProgramName), SplitArguments(GetParamsToShow()), {ExpandToShow(StartInDir)});
+  for (const auto& found : all)
+    if (found.IsFault) error.AddError("Params", found.Text);
+  return isNamed && error.Errors.empty();
 }
 
 TExpandedText TRunProgramAction::GetCommandLineParams() {
   TExpandedText parameters = TCustomRunProgramAction::GetCommandLineParams();
-  for (const auto& found : FromWindows::FindIn(GetExecutable(), SplitArguments(parameters), {})) {
+  for (const auto& found : FromWindows::FindIn(GetExecutable(), SplitArguments(parameters), {GetStartingDir({})})) {
     if (found.IsFault) throw Exception(found.Text);
   }
   TShellCommand command;  // as a shell would get it
@@ -386,8 +394,9 @@ void TCustomRunDosCMDAction::ReportResult(bool success) {
 }
 
 bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
-  const TShellText command(Text::Replace(ExpandToShow(Params), "\r\n", "\n"));  // %SCRIPTS%\\publish.bat
-  for (const auto& found : ShellCommand::FindIn(command, {}, {ExpandToShow(StartInDir), GetOwnPath()}))
+  TShellCommand command;
+  command.Add(GetParamsToShow());  // %SCRIPTS%\\publish.bat
+  for (const auto& found : ShellCommand::FindIn(command.GetText(), {}, {ExpandToShow(StartInDir), GetOwnPath()}))
     if (found.IsFault) error.AddError("Command", found.Text, {}, found.Program);
   return Require(error, Params, "Command", "The DOS command has not been set") && error.Errors.empty();
 }

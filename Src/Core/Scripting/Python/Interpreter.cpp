@@ -59,12 +59,9 @@ std::string FaultOfPath(PyObject* path) {
   if (!name) PyErr_Clear();
   const std::string text = name && PyUnicode_Check(name) ? TextOf(name) : std::string();
   Py_XDECREF(name);
-  const size_t letter = text.find('\\');
-  if (letter == text.npos || access(text.c_str(), F_OK) == 0) return {};
-  if (const std::string why = FromWindows::WhyNoPlace(text); !why.empty()) return text + " " + why;
-  std::error_code none;
-  const bool isFolder = letter > 1 && text[letter - 1] != '/' && std::filesystem::is_directory(text.substr(0, letter), none);
-  return isFolder ? "\"\\\" is a letter in a name here: write " + Text::Replace(text, "\\", "/") : "";
+  if (text.find('\\') == text.npos || access(text.c_str(), F_OK) == 0) return {};
+  const std::string why = FromWindows::WhyNoPlace(text);
+  return why.empty() ? FromWindows::WhyOtherName(text, {}) : text + " " + why;
 }
 
 std::string FaultOfProgram(PyObject* words) {

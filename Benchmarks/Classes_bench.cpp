@@ -23,6 +23,13 @@ const std::string& Folder() {
   return folder;
 }
 
+struct TMono : DotNet::THost {
+  TMono()
+      : THost({.Name = "Mono",
+               .Arguments = {"mono", TPathUtils::GetAppPath() + "Corvane.Host.exe"},
+               .ReasonIn = [](const std::string& said) { return said; }}) {}
+};
+
 int NewAsks(DotNet::THost& host) {
   DotNet::TCall call{.Method = "Create", .Arguments = {TVariant::Array({Folder()}), "Asks", "Asks"}};
   return host.Call(call).ToArray()->Items.at(0).ToInt();
@@ -36,7 +43,7 @@ void Ask(DotNet::THost& host, int asks, int times) {
 void AskTheRun(benchmark::State& state) {
   constexpr int kTimes = 1000;
   Folder();
-  DotNet::THost host;
+  TMono host;
   const int asks = NewAsks(host);
   for (auto _ : state) Ask(host, asks, kTimes);
   state.counters["question"] = benchmark::Counter(kTimes, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
@@ -46,7 +53,7 @@ BENCHMARK(AskTheRun)->UseRealTime()->Unit(benchmark::kMillisecond);
 void FirstClass(benchmark::State& state) {
   Folder();
   for (auto _ : state) {
-    DotNet::THost host;
+    TMono host;
     Ask(host, NewAsks(host), 1);
   }
 }

@@ -22,6 +22,7 @@ void Script(benchmark::State& state, const char* language, const char* global) {
   script->SetScript("Twice(4)");
   if (state.range(0) == 0) script->SetScript("4 > 3");
   script->GetParams().SetValue("Action", TVariant(action->shared_from_this()));
+  if (state.range(0)) script->GetParams().SetValue("SkipAction", false);
   for (auto _ : state) {
     TVariant result;
     std::string error;

@@ -80,6 +80,7 @@ struct EScriptError : Exception {
   int Line = 0;               // from 1; 0 while unknown
   int Column = 0;             // from 1
   bool IsForWindows = false;  // what failed can't be had on this machine, however often it is tried
+  bool EndsScript = false;    // whatever the script does with errors: it would write to a drive or share that isn't there
 
   std::string TextWithSource() const;
   std::string Place() const;  // "In Unit, Line: 2" and the column in a line of its own; empty while unknown

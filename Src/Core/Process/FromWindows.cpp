@@ -468,6 +468,12 @@ bool IsWriter(std::string_view program) {
   return writers.contains(NameOf(program));
 }
 
+// It would write if it were here.
+bool IsWriterThere(std::string_view program) {
+  static const std::unordered_set<std::string> writers{"copy", "md", "move", "robocopy", "xcopy"};
+  return IsWriter(program) || writers.contains(Text::Lower(NameOf(program)));
+}
+
 // mysqldump shop > shop.sql & 7z a shop.7z shop.sql. Who only waits for a line in a log may look into it.
 std::string FileReadTooEarly(const TShellText& command, size_t at) {
   const std::vector<TToken>& tokens = command.Tokens();
@@ -623,7 +629,9 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     const bool isBare = IsBareDrive(word), isWritten = isBare || before.ends_with('>') || IsWriter(program);
     const std::string place = isBare ? word : isFirst ? "" : PlaceIn(Plain(word), before, program);
     const bool isFile = entry || program == "pwsh" || TakesFiles(program) || (ofFiles.contains(before) && !fillers.contains(program));
-    if (!place.empty() && (isWritten || isFile)) add({NoPlace(place), isWritten, tokens[i].Start});
+    const bool isOutput = !isFirst && (before.ends_with('>') || IsWriterThere(program));
+    if (!place.empty() && (isWritten || isFile))
+      add({.Text = NoPlace(place), .IsFault = isWritten, .At = tokens[i].Start, .IsTarget = isOutput});
     const bool isName = before.ends_with('>') || (!isFirst && (IsWriter(program) || TakesFiles(program)) && !TakesText(before));
     if (const std::string fault = isName ? ShellsOwnReference(command, Plain(word), program) : ""; !fault.empty())
       add({fault, true, tokens[i].Start});
@@ -639,6 +647,8 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       add({"\"&\" doesn't wait here for what stands before it: write \";\", or \"&&\" where what follows needs that", true,
            tokens[i].Start});
   }
+  const bool canRun = std::ranges::none_of(found, &TFinding::IsFault);  // xcopy a "D:\b" || cp a /srv/b
+  for (TFinding& one : found) one.IsTarget &= !canRun;
   return found;
 }
 
@@ -647,13 +657,16 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   std::vector<TFinding> found;
   std::vector<std::string> words{program};
   words.insert(words.end(), parameters.begin(), parameters.end());
-  if (const TEntry* entry = FindCommand(words, start)) {
+  const TEntry* entry = FindCommand(words, start);
+  if (entry) {
     const std::string text = one.Replace(Sentence(words, *entry), ": $1, with $2 as its first parameter");
     found.push_back({text.ends_with(" parameter") ? text : several.Replace(text, "In Run DOS Command it is: ")});
   }
-  for (size_t i = 1; i < words.size() && (IsWriter(program) || TakesFiles(program)); ++i) {
+  const bool isOfCommand = words.size() > 2 && Text::Same(words[1], "/c");
+  const bool isWriter = IsWriter(program), isTarget = isWriter || (entry && IsWriterThere(isOfCommand ? words[2] : program));
+  for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program)); ++i) {
     const std::string place = PlaceIn(words[i], words[i - 1], program), other = WhyOtherName(words[i], start.Folder);
-    if (!place.empty() && IsWriter(program)) found.push_back({NoPlace(place), true});
+    if (!place.empty() && isTarget) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = true});
     else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
   }
   return found;
@@ -733,7 +746,8 @@ struct TLook {
 
 const std::vector<TLook>& Looks() {
   using enum RegExOption;
-  static const std::string drive = R"re((?:[A-Za-z]:|\\\\\w[\w.-]*)\\)re", escapedDrive = R"re((?:[A-Za-z]:|\\\\\\\\\w[\w.-]*)\\\\)re";
+  static const std::string drive = R"re((?:[A-Za-z]:[\\/]|\\\\\w[\w.-]*\\))re";
+  static const std::string escapedDrive = R"re((?:[A-Za-z]:(?:\\\\|/)|\\\\\\\\\w[\w.-]*\\\\))re";
   // clang-format off
   static const std::vector<TLook> looks = {
       {"VBScript PowerShell", TRegularExpression("\"(" + drive + "[^\"\\r\\n]*)\"", {}), FaultOfPath},

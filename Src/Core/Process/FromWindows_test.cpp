@@ -164,6 +164,7 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("n = f.split('\\\\').pop()", "JavaScript"), HasSubstr("split looks for \"\\\""));
   EXPECT_THAT(found("n = f.split('\\\\').join('\\\\\\\\') + f.lastIndexOf('\\\\')", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("f = base + '\\\\in\\\\a'; t = r'\\\\nas\\b'", "Python"), AllOf(HasSubstr("write /in"), HasSubstr("\\\\nas\\b names")));
+  EXPECT_THAT(found("shutil.copy(a, 'D:/b')", "Python"), HasSubstr("D:/b names a drive"));
   EXPECT_THAT(found("subprocess.call(['robocopy', a])", "Python"), HasSubstr("\"robocopy\" is for Windows"));
   EXPECT_THAT(found("$s = Get-Service x\nrobocopy a D:\\b", "PowerShell"),
               AllOf(HasSubstr("\"Get-Service\" is"), HasSubstr("\"robocopy\" is"), HasSubstr("D:\\b names")));

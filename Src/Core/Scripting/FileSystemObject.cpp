@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Interfaces.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/TextStream.h"
@@ -117,7 +116,7 @@ TMatches Matching(const std::string& path, bool folders, TUse use) {
 
 // The same for what goes to a destination. Several entries go into a folder, never one after another onto one name.
 TMatches Matching(const std::string& path, bool folders, TUse use, const std::string& destination) {
-  if (!FromWindows::WhyNoPlace(destination).empty()) FailScript(PathNotFound, destination);  // as the script has written it
+  CheckTarget(destination);  // as the script has written it
   TMatches found = Matching(path, folders, use);
   if (found.AreOfMask && !IsFolder(Absolute(destination))) FailScript(PathNotFound, destination);
   return found;
@@ -125,6 +124,7 @@ TMatches Matching(const std::string& path, bool folders, TUse use, const std::st
 
 // Where a source goes: into the destination when that is a folder or ends in a separator, else to that very name.
 std::string Target(const std::string& source, const std::string& destination) {
+  CheckTarget(destination);
   const std::string target = Absolute(destination);
   const bool isInto = Native(destination).ends_with('/') || IsFolder(target);
   return isInto ? (fs::path(target) / FileOps::NameOf(source)).string() : target;
@@ -482,6 +482,7 @@ TVariant TFileSystemObject::GetFolder(std::string path) {
 }
 
 TVariant TFileSystemObject::CreateFolder(std::string path) {
+  CheckTarget(path);
   std::string whole = Absolute(path);
   std::error_code error;
   if (!fs::create_directory(whole, error) && !error) FailScript(ScriptErrors::FileExists, path);
@@ -491,11 +492,13 @@ TVariant TFileSystemObject::CreateFolder(std::string path) {
 
 TVariant TFileSystemObject::CreateTextFile(std::vector<TVariant>& arguments) {
   TScriptArguments a(arguments, 1, 3);
+  CheckTarget(a.Text(0));
   return Create(AbsoluteOfEntry(a.Text(0)), a);
 }
 
 TVariant TFileSystemObject::OpenTextFile(std::vector<TVariant>& arguments) {
   TScriptArguments a(arguments, 1, 4);
+  if (a.Integer(1, TFileStream::ForReading) != TFileStream::ForReading) CheckTarget(a.Text(0));
   return New<TFileStream>(AbsoluteOfEntry(a.Text(0)), a.Integer(1, TFileStream::ForReading), a.Flag(2),
                           a.Integer(3, TFileStream::TristateUseDefault));
 }

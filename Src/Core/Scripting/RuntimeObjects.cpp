@@ -1,11 +1,11 @@
 #include "Core/Scripting/RuntimeObjects.h"
 
-#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Dictionary.h"
 #include "Core/Scripting/FileSystemObject.h"
 #include "Core/Scripting/ScriptRegExp.h"
 #include "Core/Scripting/ScriptShell.h"
 #include "Core/Scripting/Service.h"
+#include "Core/Utils/Path.h"
 
 namespace Brantex {
 
@@ -57,6 +57,23 @@ void FailFile(int systemError, std::string_view path) {
     case EDQUOT: FailScript(DiskFull, path);
     default: FailScript(PermissionDenied, path);
   }
+}
+
+static void EndScript(const std::string& why) {
+  EScriptError error(PathNotFound, why, "Script runtime error");
+  error.EndsScript = true;
+  throw error;
+}
+
+void CheckTarget(const std::string& path) {
+  const bool isJoined = path.starts_with("//") && TPathUtils::DirectoryExists(path.substr(1, path.find('/', 2) - 1));  // "/" + "/tmp/a"
+  const std::string why = isJoined ? "" : FromWindows::WhyNoPlace(path + "/");                                         // of "D:", too
+  if (!why.empty()) EndScript(path + " " + why);
+}
+
+void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand) {
+  const auto target = std::ranges::find_if(foundInCommand, &FromWindows::TFinding::IsTarget);
+  if (target != foundInCommand.end()) EndScript(target->Text);
 }
 
 TScriptArguments::TScriptArguments(std::vector<TVariant>& values, size_t least, size_t most) : FValues(values) {

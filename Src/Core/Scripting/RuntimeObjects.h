@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Core/Classes/ScriptError.h"
+#include "Core/Process/FromWindows.h"
 #include "Platform/Variant.h"
 
 namespace Brantex {
@@ -27,6 +28,9 @@ bool CanCreateScriptObject(const std::string& name);
 [[noreturn]] void FailScript(int number, std::string_view about = {});
 // The failure of a system call on a file, as scripts know it: FileNotFound, PermissionDenied, ...
 [[noreturn]] void FailFile(int systemError, std::string_view path);
+// For what is about to be written: on a drive or share that isn't there, that ends the script. So does a command that would write there.
+void CheckTarget(const std::string& path);
+void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand);
 
 // The raw arguments of a method, of which the script may leave out the last ones.
 class TScriptArguments {

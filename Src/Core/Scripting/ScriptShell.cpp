@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include "Core/Process/CommandText.h"
-#include "Core/Process/FromWindows.h"
 #include "Core/Process/LastOutput.h"
 #include "Core/Process/Pipe.h"
 #include "Core/Process/ShellText.h"
@@ -71,10 +70,12 @@ std::string WithLetters(const TExpandedText& command, std::vector<std::string>* 
 std::unique_ptr<TChild> Start(const std::string& written, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(written)) FailScript(InvalidCall);
   const std::string command = FromWindows::WithPathsOfHere(written);
-  for (const auto& found : FromWindows::FindIn(TShellText(command), {})) {
-    EScriptError error(FileNotFound, found.Text, "Script runtime error");
+  const auto found = FromWindows::FindIn(TShellText(command), {});
+  CheckTargets(found);
+  if (const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault); fault != found.end()) {
+    EScriptError error(FileNotFound, fault->Text, "Script runtime error");
     error.IsForWindows = true;
-    if (found.IsFault) throw error;
+    throw error;
   }
   TStartInfo info;
   info.Environment = Environment::All();

@@ -39,7 +39,7 @@ TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
   for (const char* line :
        {"CreateObject(\"ADODB.Connection\").Open", "f = CreateObject(\"WScript.Shell\").RegRead(\"HKLM\\\\a\")",
         "Set disks = GetObject(\"winmgmts:\\\\.\\root\\cimv2\")", "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
-        "CreateObject(\"Scripting.FileSystemObject\").CreateTextFile \"D:\\b\\a\""}) {
+        "CreateObject(\"Scripting.FileSystemObject\").OpenTextFile \"D:\\b\\a\""}) {
     const std::string script = std::string("On Error Resume Next\n") + line + "\nAction.Echo \"deletes\"";
     EXPECT_THAT(Before("VBScript", script), testing::AllOf(testing::Not(testing::HasSubstr("deletes")), testing::EndsWith("failed")))
         << line;
@@ -60,6 +60,63 @@ TEST_F(TScriptsTest, TellWhatTheirProgramsFailOf) {
   EXPECT_TRUE(std::filesystem::exists(dir.Path / "a.txt"));
   EXPECT_THAT(Before("VBScript", start + "sh.Run \"rm \"\"\" & d & \"\\*.csv\"\"\", 0, True"),
               testing::AllOf(testing::HasSubstr("has returned 1: rm: "), testing::HasSubstr("\"*\" is a letter"), testing::EndsWith("ok")));
+}
+
+// What follows mostly deletes the source. The file f is there.
+TEST_F(TScriptsTest, DoNothingMoreWhereTheyWriteToNoDriveOfThisMachine) {
+  struct TForm {
+    const char *Language, *Text;
+    std::vector<std::pair<const char*, const char*>> Ends;  // and why
+    std::vector<const char*> GoesOn;
+  };
+  const TForm forms[] = {
+      {"JavaScript",
+       R"(var fso = new ActiveXObject('Scripting.FileSystemObject'), sh = new ActiveXObject('WScript.Shell'), f = 'FILE';
+while (true) { try { CALL; break; } catch (e) { try { fso.DeleteFile(f); WScript.Quit(0); } catch (e) {} } }
+fso.DeleteFile(f);)",
+       {{R"(fso.CopyFile(f, 'D:\\'))", R"(D:\ names a drive)"},
+        {R"(fso.GetFile(f).Move('\\\\nas\\b'))", R"(\\nas\b names a share)"},
+        {R"(fso.OpenTextFile('D:/b', 8, true))", "D:/b names a drive"},
+        {R"(sh.Run('cmd /c copy a "D:\\b"', 0, true))", R"(D:\b names a drive)"}},
+       {R"(try { fso.OpenTextFile('D:\\b'); } catch (e) {})", R"(if (fso.FolderExists('D:\\')) fso.CreateFolder('D:\\b'))",
+        R"(sh.Run('xcopy a "D:\\b" || cp --version', 0, true))"}},
+      {"VBScript",
+       R"(Set fso = CreateObject("Scripting.FileSystemObject") : Set sh = CreateObject("WScript.Shell") : f = "FILE" : On Error Resume Next
+CALL
+If Err.Number <> 0 Then Action.Echo Err.Description
+fso.DeleteFile f)",
+       {{R"(fso.CopyFile f, "D:\")", R"(D:\ names a drive)"}, {R"(sh.Run "robocopy a ""D:\b""", 0, True)", R"(D:\b names a drive)"}},
+       {R"(fso.OpenTextFile "D:\b")", R"(CreateObject "Excel.Application")"}},
+      {"Python",
+       R"(import os, shutil, subprocess; f = 'FILE'
+try: CALL
+except: pass
+try: CVVariables.Title = 'changed'
+except: pass
+try: os.remove(f)
+except: pass)",
+       {{R"(shutil.copy(f, 'D:\\'))", R"(D:\ names a drive)"},
+        {R"(shutil.move(f, r'\\nas\b'))", R"(\\nas\b names a share)"},
+        {R"(os.makedirs('D:/b', exist_ok=True))", "D: names a drive"},
+        {R"(subprocess.run(['xcopy', 'a', r'D:\b']))", R"(D:\b names a drive)"}},
+       {R"(open(r'D:\b'))", R"(os.path.exists('D:/') and os.mkdir('D:/b'))", R"(subprocess.run(['ipconfig']))"}}};
+  const std::string file = Folder / "a.csv";
+  for (const TForm& form : forms) {
+    const auto run = [&](const char* line) {
+      WriteAll(file, "");
+      return Before(form.Language, Text::Replace(Text::Replace(form.Text, "CALL", line), "FILE", file));
+    };
+    for (const auto& [line, reason] : form.Ends) {
+      EXPECT_THAT(run(line), testing::AllOf(testing::HasSubstr(reason), testing::HasSubstr("Line: 2"), testing::EndsWith("failed")))
+          << line;
+      EXPECT_TRUE(std::filesystem::exists(file)) << line;
+      EXPECT_EQ(Instance->GetProject()->GetVariables()->GetVariableValue("Title").ToText(), "abc") << line;
+    }
+    for (const char* line : form.GoesOn) {  // also behind a script that has ended so
+      EXPECT_THAT(run(line), testing::EndsWith("ok")) << line;
+      EXPECT_FALSE(std::filesystem::exists(file)) << line;
+    }
+  }
 }
 
 // A copy to D:\x would be a file of that name beside the project, and a command that no shell finds is no error to Python.

@@ -1,6 +1,7 @@
 #include "Core/Scripting/Python/Interpreter.h"
 
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <pthread.h>
 #include <signal.h>
 #include <unistd.h>
@@ -13,6 +14,7 @@
 #include "Core/Process/FromWindows.h"
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/Python/Prelude.h"
+#include "Core/Scripting/Python/Script.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -45,6 +47,11 @@ void KeepSmallBlocks() {
   PyObject_SetArenaAllocator(&own);
 }
 
+struct TFault {
+  std::string Text;
+  bool EndsScript = false;  // it would write to a drive or share that isn't there
+};
+
 // Where the path that is opened, looked into or made stands among the arguments of one of Python's events; -1 for all others.
 int PlaceOfPath(std::string_view event) {
   for (const char* first :
@@ -54,17 +61,28 @@ int PlaceOfPath(std::string_view event) {
   return event == "os.rename" || event == "os.link" || event == "os.symlink" ? 1 : -1;
 }
 
-std::string FaultOfPath(PyObject* path) {
+bool IsWritten(std::string_view event, PyObject* arguments) {
+  if (event != "open") return event == "sqlite3.connect" || event == "os.mkdir" || PlaceOfPath(event) == 1;
+  PyObject* const flags = PyTuple_GET_SIZE(arguments) > 2 ? PyTuple_GET_ITEM(arguments, 2) : Py_None;
+  return PyLong_Check(flags) && (PyLong_AsLong(flags) & (O_ACCMODE | O_CREAT)) != O_RDONLY;
+}
+
+TFault FaultOfPath(PyObject* path, bool isWritten) {
   PyObject* const name = PyOS_FSPath(path);  // of a Path, too
   if (!name) PyErr_Clear();
   const std::string text = name && PyUnicode_Check(name) ? TextOf(name) : std::string();
   Py_XDECREF(name);
-  if (text.find('\\') == text.npos || access(text.c_str(), F_OK) == 0) return {};
-  const std::string why = FromWindows::WhyNoPlace(text);
-  return why.empty() ? FromWindows::WhyOtherName(text, {}) : text + " " + why;
+  const bool isDrive = isWritten && text.size() > 1 && std::isalpha(uint8_t(text[0])) && text[1] == ':';
+  if (!isDrive && (text.find('\\') == text.npos || access(text.c_str(), F_OK) == 0))
+    return {};                                                  // an earlier run may have made a folder "D:"
+  const std::string why = FromWindows::WhyNoPlace(text + "/");  // of "D:", too
+  return why.empty() ? TFault{FromWindows::WhyOtherName(text, {})} : TFault{text + " " + why, isWritten};
 }
 
-std::string FaultOfProgram(PyObject* words) {
+// It only looks into the interpreter, as the end of a script does.
+bool IsOfInterpreter(std::string_view event) { return event.starts_with("object.") || event.starts_with("sys."); }
+
+TFault FaultOfProgram(PyObject* words) {
   std::vector<std::string> command;
   for (Py_ssize_t i = 0; PyList_Check(words) && i < PyList_GET_SIZE(words); ++i) {
     PyObject* const word = PyList_GET_ITEM(words, i);
@@ -74,18 +92,24 @@ std::string FaultOfProgram(PyObject* words) {
   const bool isOfShell = command.size() > 2 && command[0] == "/bin/sh" && command[1] == "-c";
   const auto found = isOfShell ? FromWindows::FindIn(TShellText(command[2]), {})
                                : FromWindows::FindIn(command[0], std::vector<std::string>(command.begin() + 1, command.end()), {});
+  const auto target = std::ranges::find_if(found, &FromWindows::TFinding::IsTarget);
+  if (target != found.end()) return {target->Text, true};
   const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault);
-  return fault == found.end() ? std::string() : fault->Text;
+  return {fault == found.end() ? "" : fault->Text};
 }
 
 // To Python D:\x is the name of a file in the present folder, and a shell that can't find "copy" is no error: what follows mostly deletes the source.
 int RefuseWhatIsForWindows(const char* event, PyObject* arguments, void*) {
   const std::string_view name = event;
+  const auto script = TScript::OfThread();
   const int place = PlaceOfPath(name);
-  if (place < 0 && name != "subprocess.Popen") return 0;
-  const std::string fault = place < 0 ? FaultOfProgram(PyTuple_GET_ITEM(arguments, 1)) : FaultOfPath(PyTuple_GET_ITEM(arguments, place));
-  if (fault.empty()) return 0;
-  PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.c_str())));
+  TFault fault;
+  if (script && script->Ending()) fault.Text = IsOfInterpreter(name) ? "" : script->Ending()->Message();
+  else if (name == "subprocess.Popen") fault = FaultOfProgram(PyTuple_GET_ITEM(arguments, 1));
+  else if (place >= 0) fault = FaultOfPath(PyTuple_GET_ITEM(arguments, place), IsWritten(name, arguments));
+  if (fault.Text.empty()) return 0;
+  if (fault.EndsScript && script) script->End(fault.Text);
+  PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.Text.c_str())));
   return -1;
 }
 

@@ -27,7 +27,7 @@ void TRunThread::Leave() {
 }
 
 void TRunThread::Call(std::function<void()> function) {
-  if (getpid() != FProcess) throw Exception("A copy of the process, made by fork, can't reach the run");
+  if (IsInCopy()) throw Exception("A copy of the process, made by fork, can't reach the run");
   std::packaged_task<void()> task(std::move(function));
   auto done = task.get_future();
   FCalls.Push(std::move(task));

@@ -17,6 +17,8 @@ class TRunThread {
   void EndServing() { FCalls.Close(); }  // from the script's thread
   void Leave();                          // refuses all calls from now on and lets go of the objects
 
+  bool IsInCopy() const { return getpid() != FProcess; }  // made by fork: it can't reach the run
+
   // From any thread. Call raises what the function raises; it and Find also raise once the run has left.
   void Call(std::function<void()> function);
   int Keep(std::shared_ptr<TObject> object);  // under a number

@@ -124,13 +124,14 @@ void TScript::Run(const std::shared_ptr<TObject>& names, const std::stop_token& 
                 self->FRun->EndServing();
               });
   FRun->Serve(stop);
-  if (!HasEnded(0)) {
+  if (!HasEnded(stop.stop_requested() ? 0 : kPatience)) {  // a script that does nothing more mostly ends by itself
     FRun->Leave();
     Interrupt();
-    if (!HasEnded(kPatience)) throw EScriptStopped();
+    if (!HasEnded(kPatience) && stop.stop_requested()) throw EScriptStopped();
   }
-  if (FFailure && stop.stop_requested()) throw EScriptStopped();
-  if (FFailure) throw *FFailure;
+  const std::optional<EScriptError>& failure = FEnding ? FEnding : FFailure;
+  if (failure && stop.stop_requested()) throw EScriptStopped();
+  if (failure) throw *failure;
 }
 
 // An exception ends Python code, but no call of the system that it waits for; where that is a program, it is ended. Code that handles every
@@ -187,9 +188,7 @@ void TScript::Execute() {
   TRef answer(PyObject_CallFunction(Prelude("run"), "OOOOOi", static_cast<PyObject*>(ModulesOf(Project)), static_cast<PyObject*>(site),
                                     static_cast<PyObject*>(ToPython(LibraryFolder)), static_cast<PyObject*>(units),
                                     static_cast<PyObject*>(variables), int(IsCondition)));
-  for (int i = 0; i < 3; ++i) {
-    if (!FLines[i].empty()) Write(TStream(i), FLines[i].ends_with('\r') ? " \n" : "\n");  // what was to be written over
-  }
+  EndLines();
   PyObject *values, *failure, *text, *unit;
   if (!PyArg_ParseTuple(answer, "OO", &values, &failure)) throw EPythonFailure();
   if (failure == Py_None) {
@@ -207,6 +206,32 @@ void TScript::Execute() {
   FFailure->Column = column;
 }
 
+void TScript::EndLines() {
+  for (int i = 0; i < 3; ++i) {
+    if (!FLines[i].empty()) Write(TStream(i), FLines[i].ends_with('\r') ? " \n" : "\n");  // what was to be written over
+  }
+}
+
+void TScript::End(const std::string& why) {
+  if (FEnding || FRun->IsInCopy()) return;
+  FEnding.emplace(ScriptErrors::PathNotFound, why, "Python runtime error");
+  PyFrameObject* frame = PyEval_GetFrame();
+  Py_XINCREF(frame);
+  while (frame) {
+    PyCodeObject* const code = PyFrame_GetCode(frame);
+    const std::string unit = TextOf(code->co_filename);
+    const bool isOfScript = FEnding->Line == 0 && std::ranges::count(Units, unit, &TScriptUnit::Name) > 0;
+    if (isOfScript) FEnding->Unit = unit, FEnding->Line = PyFrame_GetLineNumber(frame);
+    Py_DECREF(code);
+    Py_DECREF(std::exchange(frame, PyFrame_GetBack(frame)));
+  }
+  try {
+    EndLines();
+  } catch (const std::exception&) {  // the run has left
+  }
+  FRun->EndServing();
+}
+
 std::string FindSyntaxError(const std::string& text, int& line, int& column, bool isCondition) {
   TLock lock;
   TRef answer(PyObject_CallFunction(Prelude("find_syntax_error"), "Oi", static_cast<PyObject*>(ToPython(text)), int(isCondition)));
@@ -215,8 +240,10 @@ std::string FindSyntaxError(const std::string& text, int& line, int& column, boo
   return TextOf(message);
 }
 
+std::shared_ptr<TScript> TScript::OfThread() { return tCurrent.lock(); }
+
 std::shared_ptr<TScript> TScript::Current() {
-  if (auto script = tCurrent.lock()) return script;
+  if (auto script = OfThread()) return script;
   return Running().size() == 1 ? Running().front()->shared_from_this() : nullptr;
 }
 

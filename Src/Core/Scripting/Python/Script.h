@@ -26,21 +26,26 @@ class TScript : public std::enable_shared_from_this<TScript> {
   void Run(const std::shared_ptr<TObject>& names, const std::stop_token& stop);
 
   // ---- for the calls of Python
-  static std::shared_ptr<TScript> Current();                   // the one that the thread works for; null when that can't be told
+  static std::shared_ptr<TScript> OfThread();                  // the one that the thread works for
+  static std::shared_ptr<TScript> Current();                   // the same, or else the only one there is; null when that can't be told
   static void Follow(const std::shared_ptr<TScript>& script);  // for a thread that a script has started
   void Write(TStream stream, const std::string& text);
   void WriteLine(TStream stream, const std::string& line);  // beside what the script itself is writing
   void OnRunThread(const std::function<void()>& call);
+  // The script does nothing more, whatever it does with errors: all that it tries fails with this reason, and so does it in the end.
+  void End(const std::string& why);
+  const EScriptError* Ending() const { return FEnding ? &*FEnding : nullptr; }
 
  private:
   void Work();
   void Execute();
+  void EndLines();
   void Interrupt();
   bool HasEnded(int milliseconds) const { return FHasEnded.wait_for(std::chrono::milliseconds(milliseconds)) == std::future_status::ready; }
 
   const PRunThread FRun = std::make_shared<TRunThread>();
   std::shared_ptr<TObject> FNames;
-  std::optional<EScriptError> FFailure;
+  std::optional<EScriptError> FFailure, FEnding;
   std::promise<void> FEnd;
   const std::shared_future<void> FHasEnded = FEnd.get_future().share();
   std::string FLines[3];  // of each stream, what follows the last line break

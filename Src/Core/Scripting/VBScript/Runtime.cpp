@@ -208,7 +208,7 @@ void TRuntime::Handle(TFrame& frame, TPosition position) {
   try {
     Locate(frame, position);
   } catch (const EScriptError& error) {
-    if (!frame.ResumeNext || (error.IsForWindows && !LooksAtErrors)) throw;
+    if (!frame.ResumeNext || error.EndsScript || (error.IsForWindows && !LooksAtErrors)) throw;
     Err->Set(error);
   }
 }

@@ -131,7 +131,7 @@ class Paths {
   }
   # Who passes over a drive that isn't there mostly deletes the source.
   static [void] CheckPlace([PSCmdlet] $command, [string] $path) {
-    $place = [regex]::Match($path, '^(?:[A-Za-z]:|\\\\[^\\]+\\[^\\]+)(?=\\|$)').Value
+    $place = [regex]::Match($path, '^(?:[A-Za-z]:|\\\\[^\\]+\\[^\\]+)(?=[\\/]|$)').Value
     if ($place -and -not [Paths]::Exists($command, "$place\", $true)) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no $place on this machine") }
   }
   # Several files that go to a name become one, of which the last is left.
@@ -184,7 +184,7 @@ class ChildItems : GetChildItemCommand { [void] ProcessRecord() { [Paths]::Check
 [Cmdlet('Test', 'Path', DefaultParameterSetName = 'Path')] [OutputType([bool])] [NoRunspaceAffinity()]
 class Test : TestPathCommand {
   [void] ProcessRecord() {
-    if ([Corvane.Host.Scripts]::Deletes) { foreach ($path in $this.Path -match '^\w:') { [Paths]::CheckPlace($this, $path) } }  # a share may be away
+    if ([Corvane.Host.Scripts]::Deletes) { foreach ($path in $this.Path -match '^\w:(?!/)') { [Paths]::CheckPlace($this, $path) } }  # a share may be away
     ([TestPathCommand] $this).ProcessRecord()
   }
 }

@@ -245,6 +245,7 @@ TEST_F(TPowerShellTest, NothingIsDeletedBehindAnEmptyVariable) {
       {"Set-Content $PSScriptRoot/a2 2; Copy-Item $PSScriptRoot/a* $PSScriptRoot/none", "none' for several files"},
       {"Get-Item $PSScriptRoot/a1, $PSScriptRoot/a2 | mi -Destination $PSScriptRoot/none", "none' for several files"},
       {"Copy-Item $PSScriptRoot/a1 D:\\Backup -ErrorAction SilentlyContinue", "there is no D: on this machine"},
+      {"try { Move-Item $PSScriptRoot/a1 D:/Backup } catch {}", "there is no D: on this machine"},
       {"New-Item -ItemType SymbolicLink $PSScriptRoot/link -Target / | Out-Null; Remove-Item $PSScriptRoot/link -Recurse -WhatIf; Test-Path $PSScriptRoot/link",
        "True"},
       {"$file = \"$PSScriptRoot/a1\"; mi $file $file.Replace('\\old', '\\new')", "a1 would stay where it is"},

@@ -479,6 +479,18 @@ TEST_F(Runner, WarnsOfATextThatScriptsTakeForTrue) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("4711"), Not(HasSubstr("GO holds the text"))));
 }
 
+// A folder called 1.1 is another release.
+TEST_F(Runner, WarnsWhereANumberIsWrittenOtherwise) {
+  for (const auto& [variable, isWarned] : {std::pair("1.10", true), {"1.9", false}, {"007 variabletype=btInteger", false}}) {
+    WriteAll(Settings.Folder / "p.cvp5",
+             Brantex::Test::TProjectText::From(
+                 std::string("variable name=VERSION defaultvalue=") + variable +
+                 "\naction.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo(VERSION)\"\n"));
+    EXPECT_EQ(Run(), rcOK);
+    EXPECT_EQ(Output.find("VERSION is 1.10, and 1.1 in scripts") != Output.npos, isWarned) << variable << Output;
+  }
+}
+
 TEST_F(Runner, FindsItsHomeWhereNobodyNamesIt) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false

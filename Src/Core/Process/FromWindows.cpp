@@ -93,12 +93,17 @@ constexpr TRow kRows[] = {
     {Command, "xcopy ** /[es]", "mkdir -p TO && cp -r FROM/. TO, or the action XCopy"},
     {Command, "xcopy", "mkdir -p TO && cp FILES TO, or the action XCopy"},
     // Left behind a program of this machine
+    {Command, "cp ** +", "cat A B > TO, or cat B >> A where TO is A"},
     {Command, "cp ** /y", "cp FROM TO"},
     {Command, "mv ** /y", "mv FROM TO"},
     {Command, "rm ** /[fqs]", "rm -f FILES, or rm -rf FOLDER"},
     // What batch files do. What follows the words of an "if" is a command again.
     {Idle, "@echo", ""},
     {Command, "@?*", "the command behind the \"@\""},
+    {Command, "if %errorlevel% == *", "if [ $? -eq 0 ]; then ...; fi"},
+    {Command, "if %errorlevel%==*", "if [ $? -eq 0 ]; then ...; fi"},
+    {Command, "if not %errorlevel% == *", "if [ $? -ne 0 ]; then ...; fi"},
+    {Command, "if not %errorlevel%==*", "if [ $? -ne 0 ]; then ...; fi"},
     {Command, "if * == *", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
     {Command, "if *==*", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
     {Command, "if /i * == *", "if [ \"%NAME%\" = VALUE ]; then ...; fi"},
@@ -126,12 +131,13 @@ constexpr TRow kRows[] = {
     {Command, "cd /d", "cd FOLDER"},
     {Command, "cd..", "cd .."},
     {Command, "cd\\*", "cd FOLDER"},
+    {Command, "cd \\[a-z]*", "cd /FOLDER"},
     {Command, "chdir /d", "cd FOLDER"},
     {Command, "choice", "sleep 5"},
     {Command, "cmd", "the command behind it"},
     {Command, "%comspec%", "the command behind it"},
     {Command, "exit /b", "exit"},
-    {Command, "for /d", "for f in FOLDER/*/; do ...; done, with \"$f\" for %%F"},
+    {Command, "for /d", "for f in FOLDER/*/; do [ -e \"$f\" ] || continue; ...; done, with \"$f\" for %%F"},
     {Command, "for /f", "NAME=$$(COMMAND), or: while read -r f || [ \"$f\" ]; do ...; done < FILE, with \"$f\" for %%F"},
     {Command, "for /l", "for i in $$(seq 1 10); do ...; done, with \"$i\" for %%I"},
     {Command, "for /r", "find FOLDER -type f -iname '*.txt' -exec COMMAND {} ';'"},
@@ -142,6 +148,7 @@ constexpr TRow kRows[] = {
     {Command, "set /p", "read -r NAME < FILE"},
     {Command, "set *=*", "export NAME=\"VALUE\", and \"$NAME\" in place of %NAME%"},
     {Command, "setx", "export NAME=\"VALUE\""},
+    {Command, "start http*", "curl ADDRESS"},
     {Command, "start ** /wait", "the program itself"},
     {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
     {Command, "ping ** -n 1", "ping -c 1 HOST"},
@@ -158,12 +165,18 @@ constexpr TRow kRows[] = {
     {Command, "appcmd", "the tools of your web server"},
     {Command, "bitsadmin", "curl -o FILE ADDRESS"},
     {Command, "blat", "the action Send Email"},
+    {Command, "chkdsk", "fsck DISK"},
+    {Command, "compact", ""},
     {Command, "cscript", "the action Run Script"},
     {Command, "date /?", "date +%%Y-%%m-%%d"},
+    {Command, "defrag", ""},
     {Command, "devenv", "dotnet build"},
     {Command, "eventcreate", "logger"},
+    {Command, "explorer", ""},
     {Command, "ftp ** -s:*", "the actions for FTP"},
+    {Command, "gpupdate", ""},
     {Command, "gswin*", "gs"},
+    {Command, "iexplore", "curl ADDRESS"},
     {Command, "iisreset", "systemctl restart NAME"},
     {Command, "ipconfig", "ip address"},
     {Command, "msbuild", "dotnet build"},
@@ -172,9 +185,11 @@ constexpr TRow kRows[] = {
     {Command, "mstest", "dotnet test"},
     {Command, "net start", "systemctl start NAME"},
     {Command, "net stop", "systemctl stop NAME"},
+    {Command, "net user", "useradd NAME"},
     {Command, "net use ** /d*", "umount FOLDER"},
     {Command, "net use", "mountpoint -q FOLDER || mount -t cifs //SERVER/SHARE FOLDER || exit 1"},
     {Command, "netsh", "ip for addresses, nft for the firewall"},
+    {Command, "notepad", ""},
     {Command, "ntbackup", "rsync or tar"},
     {Command, "nuget", "dotnet restore"},
     {Command, "osql", "sqlcmd"},
@@ -188,7 +203,9 @@ constexpr TRow kRows[] = {
     {Command, "python", "python3"},
     {Command, "rar", "7z a ARCHIVE.7z FILES, or rar itself, once it is installed"},
     {Command, "reg", "the actions for the registry, which is one of Corvane's own"},
+    {Command, "regsvr32", ""},
     {Command, "runas", "sudo -u USER"},
+    {Command, "rundll32", ""},
     {Command, "sc", "systemctl"},
     {Command, "schtasks", "crontab -e"},
     {Command, "shutdown ** /a", "shutdown -c"},
@@ -399,10 +416,14 @@ const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& s
 
 std::vector<std::string> WordsFrom(const TShellText& command, size_t at) {
   std::vector<std::string> words;
+  static const TRegularExpression joined(R"(^(?:/[a-z]){2,}$)", {RegExOption::IgnoreCase});  // xcopy /s/e
   for (; at < command.Tokens().size(); ++at) {
     const TToken& token = command.Tokens()[at];
     if (token.Kind != TToken::Word && !words.empty()) break;
-    words.push_back(Plain(command.TextOf(token)));
+    const std::string word = Plain(command.TextOf(token));
+    if (!joined.IsMatch(word)) words.push_back(word);
+    else
+      for (size_t i = 0; i < word.size(); i += 2) words.push_back(word.substr(i, 2));
   }
   return words;
 }
@@ -596,10 +617,10 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(\w{4,})%))", {});
   static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"},
       runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"}, ofFiles{"-o", "<", "find"};
-  std::string program;
+  std::string program, folder = start.Folder;
   const TEntry* entry = nullptr;  // of the program
   size_t behindIf = 0;
-  bool isFromWindows = false;
+  bool isMissing = false, isFromWindows = false;  // the program; anything up to here
   for (size_t i = 0; i < tokens.size(); ++i) {
     const std::string word(command.TextOf(tokens[i]));
     const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && (word.ends_with('>') || word == "|");
@@ -614,10 +635,14 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       entry = FindCommand(words, start);
       if (entry && entry->Words[0] == "if") behindIf = i + entry->Words.size();
       const bool isNamed = entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, i, entry->Row->Here);
+      isMissing = isNamed && entry->Row->Kind == Command;
       isFromWindows |= isNamed;
       if (isNamed) add({Sentence(words, *entry), entry->Row->Kind == Command, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : ""});
       else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
         add({"\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start});
+    }
+    if (isWord && word.starts_with('"') && word.find(' ') != word.npos && IsCommandOfCommand(command, i)) {  // cmd /c "copy a b"
+      for (const TFinding& inner : FindIn(TShellText(Plain(word)), start)) add(inner);
     }
     if (!isWord) continue;
     if (word == "^" && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::LineEnd && !fillers.contains(program))  // grep -c ^
@@ -626,7 +651,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       if (const TEntry* named = Find({match.GroupValue(1)}, {Variable}))
         add({Sentence({match.Value()}, *named), match.Value().find('~') != std::string::npos, tokens[i].Start});
     }
-    const bool isBare = IsBareDrive(word), isWritten = isBare || before.ends_with('>') || IsWriter(program);
+    const bool isBare = IsBareDrive(word), isWritten = isBare || isMissing || before.ends_with('>') || IsWriter(program);
     const std::string place = isBare ? word : isFirst ? "" : PlaceIn(Plain(word), before, program);
     const bool isFile = entry || program == "pwsh" || TakesFiles(program) || (ofFiles.contains(before) && !fillers.contains(program));
     const bool isOutput = !isFirst && (before.ends_with('>') || IsWriterThere(program));
@@ -639,8 +664,9 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
     if (const std::string fault = QuotedMask(program, word, start.Folder); !fault.empty())
       add({fault, isSource && word.find('$') == word.npos, tokens[i].Start});
-    else if (const std::string other = isName && place.empty() ? WhyOtherName(NameIn(word), start.Folder) : ""; !other.empty())
+    else if (const std::string other = isName && place.empty() ? WhyOtherName(NameIn(word), folder) : ""; !other.empty())
       add({other, true, tokens[i].Start});
+    if (program == "cd" && !isFirst) folder = TPathUtils::ExpandRelativePath(Plain(word), folder);
   }
   for (size_t i = 0; isFromWindows && i + 1 < tokens.size(); ++i) {
     if (IsSign(command, i, "&") && tokens[i + 1].Kind == TToken::Word)
@@ -653,7 +679,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
 }
 
 std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const TStart& start) {
-  static const TRegularExpression one(R"(: (\w+) ([a-z]+)$)", {}), several(R"(Here it is: (?!the )(?=.* ))", {});
+  static const TRegularExpression one(R"(: (\w+) ([a-z]+)$)", {}), several(R"(Here it is: (?!the |a )(?=[^ ,]+ ))", {});
   std::vector<TFinding> found;
   std::vector<std::string> words{program};
   words.insert(words.end(), parameters.begin(), parameters.end());
@@ -662,11 +688,16 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
     const std::string text = one.Replace(Sentence(words, *entry), ": $1, with $2 as its first parameter");
     found.push_back({text.ends_with(" parameter") ? text : several.Replace(text, "In Run DOS Command it is: ")});
   }
-  const bool isOfCommand = words.size() > 2 && Text::Same(words[1], "/c");
-  const bool isWriter = IsWriter(program), isTarget = isWriter || (entry && IsWriterThere(isOfCommand ? words[2] : program));
-  for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program)); ++i) {
+  if (entry && words.size() > 2 && Text::Same(words[1], "/c")) {  // cmd /c copy a b
+    std::string command = words[2];
+    for (size_t i = 3; i < words.size(); ++i) command += words[i].find(' ') == std::string::npos ? " " + words[i] : " \"" + words[i] + "\"";
+    std::ranges::move(FindIn(TShellText(command), start), std::back_inserter(found));
+    return found;
+  }
+  const bool isWriter = IsWriter(program), isTarget = isWriter || (entry && IsWriterThere(program));
+  for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program) || NameOf(program) == "pwsh"); ++i) {
     const std::string place = PlaceIn(words[i], words[i - 1], program), other = WhyOtherName(words[i], start.Folder);
-    if (!place.empty() && isTarget) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = true});
+    if (!place.empty()) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = isTarget});
     else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
   }
   return found;
@@ -696,20 +727,22 @@ std::string WithPathsOfHere(std::string command) {
   return command;
 }
 
-std::set<std::string> NamesLikePlaces(const std::string& folder) {
+std::set<std::string> NamesLikePlaces(const std::string& folder, const std::string& text) {
   static const TRegularExpression place(R"(^(?:[A-Za-z]:|\\{1,2}[A-Za-z][\w.-]*)\\)", {});
   std::set<std::string> names;
   std::error_code none;
   for (const auto& entry : std::filesystem::directory_iterator(folder.empty() ? "." : folder, none)) {
-    if (const std::string name = entry.path().filename(); place.IsMatch(name)) names.insert(name);
+    const std::string name = entry.path().filename();
+    if (name.find('\\') != name.npos && (place.IsMatch(name) || text.find(name) != text.npos)) names.insert(name);
   }
   return names;
 }
 
-bool HasTakenPlaceOfRobocopy(const TShellText& command) {
+bool HasTakenPlaceOfRobocopy(const TShellText& command, bool isCheck) {
   return std::ranges::any_of(command.Tokens(), [&](const TToken& token) {
-    const std::string_view program = command.TextOf(token);
-    return token.IsFirst && (program == "cp" || program == "mv" || program == "rsync" || program == "rclone");
+    const std::string program(command.TextOf(token));
+    const bool isToGo = isCheck && Text::Same(program, "robocopy") && !IsProgramHere(program, {});
+    return token.IsFirst && (isToGo || program == "cp" || program == "mv" || program == "rsync" || program == "rclone");
   });
 }
 
@@ -770,7 +803,7 @@ const std::vector<TLook>& Looks() {
        [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
       {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}),
        [](const std::string& name) { return HowHere(Cmdlet, name); }},
-      {"PowerShell", TRegularExpression(R"re((?:^|[;{|=])[ \t]*(?:&[ \t]*)?([A-Za-z][\w.]*(?![\w.-])(?: [^\s;|}]+){0,2}))re", {MultiLine}), FaultOfStatement},
+      {"PowerShell", TRegularExpression(R"re((?:^|[;{|=])[ \t]*(?:&[ \t]*)?([A-Za-z][\w.]*(?![\w.-])(?: [^\s;|}]+)*))re", {MultiLine}), FaultOfStatement},
   };
   // clang-format on
   return looks;

@@ -49,16 +49,16 @@ std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { re
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
   FLastOutput = {};
-  const std::string text = builder.GetAsLogString();
-  FNamesLikePlaces.reset();
-  if (text.find(":\\") != text.npos || text.find("\\\\") != text.npos) FNamesLikePlaces = FromWindows::NamesLikePlaces(GetStartingDir({}));
+  FPlaces = builder.GetAsLogString();
+  if (!RegEx::IsMatch(FPlaces, R"([\w:\\]\\\w)")) FPlaces.clear();
+  if (!FPlaces.empty()) FNamesLikePlaces = FromWindows::NamesLikePlaces(GetStartingDir({}), FPlaces);
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }
 
-bool TCustomRunProgramAction::TakesCodesForRobocopys() const {
+bool TCustomRunProgramAction::TakesCodesForRobocopys(bool isCheck) const {
   const bool isBelow =
       ReturnCodeComparator == rcLessThan ? ReturnCodeToCheck == 8 : ReturnCodeComparator == rcLessThanEqualTo && ReturnCodeToCheck == 7;
-  return isBelow && FromWindows::HasTakenPlaceOfRobocopy(GetWritten());
+  return isBelow && FromWindows::HasTakenPlaceOfRobocopy(GetWritten(), isCheck);
 }
 
 std::vector<std::string> TCustomRunProgramAction::GetDoubts() const {
@@ -67,14 +67,14 @@ std::vector<std::string> TCustomRunProgramAction::GetDoubts() const {
     const std::string why = FromWindows::WhyNoPlace(std::string_view(line).substr(line.find('=') + 1));
     if (!why.empty()) doubts.push_back("environmentvariables: " + line + " " + why);
   }
-  if (EnableReturnCodeCheck && TakesCodesForRobocopys())
+  if (EnableReturnCodeCheck && TakesCodesForRobocopys(true))
     doubts.push_back(
         "Return codes from 1 to 7 are Robocopy's successes. What copies in its place fails with 1, and with it the action: leave returncodetocheck out.");
   return doubts;
 }
 
 bool TCustomRunProgramAction::IsReturnCodeGood() const {
-  if (FReturnCode > 0 && TakesCodesForRobocopys()) return false;
+  if (FReturnCode > 0 && TakesCodesForRobocopys(false)) return false;
   switch (ReturnCodeComparator) {
     case rcLessThan: return FReturnCode < ReturnCodeToCheck;
     case rcLessThanEqualTo: return FReturnCode <= ReturnCodeToCheck;
@@ -101,9 +101,9 @@ std::string TCustomRunProgramAction::GetOwnPath() {
 }
 
 bool TCustomRunProgramAction::HasMissedPlace() {
-  if (!FNamesLikePlaces) return false;
-  for (const std::string& name : FromWindows::NamesLikePlaces(GetStartingDir({}))) {
-    if (FNamesLikePlaces->contains(name)) continue;
+  if (FPlaces.empty()) return false;
+  for (const std::string& name : FromWindows::NamesLikePlaces(GetStartingDir({}), FPlaces)) {
+    if (FNamesLikePlaces.contains(name)) continue;
     LogError("There is no such place on this machine, and the program has made a file or folder of that name where it started: " + name);
     return true;
   }
@@ -235,7 +235,11 @@ std::vector<std::string> TRunProgramAction::GetDoubts() const {
   std::vector<std::string> doubts = TCustomRunProgramAction::GetDoubts();
   auto& action = const_cast<TRunProgramAction&>(*this);
   const std::string program = action.ExpandToShow(ProgramName), folder = action.ExpandToShow(StartInDir);
-  for (const auto& found : FromWindows::FindIn(program, {}, {folder})) doubts.push_back(found.Text);
+  for (const auto& found : FromWindows::FindIn(program, SplitArguments(action.GetParamsToShow()), {folder}))
+    if (!found.IsFault) doubts.push_back(found.Text);
+  if (std::string known; !TPathUtils::SearchPath({}, program, known) && program.find('/') == program.npos &&
+                         TPathUtils::SearchPath({}, program.substr(0, program.find(' ')), known))
+    doubts.push_back("programname: " + program + " is a program with parameters, which belong into params");
   try {
     const std::string file = TPathUtils::ExpandRelativePath(TPathUtils::Native(program), folder);
     const bool isForShell = TPathUtils::FileExists(file) && InterpreterOf(file) == std::vector<std::string>{"/bin/sh"};

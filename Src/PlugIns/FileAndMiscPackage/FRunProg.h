@@ -47,12 +47,13 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
-  bool TakesCodesForRobocopys() const;
+  bool TakesCodesForRobocopys(bool isCheck) const;
   void KeepOutput(const std::string& text);
   void ExplainNotFound();
   bool HasMissedPlace();  // and written to a file here that is called D:\Backup
   uint32_t FReturnCode = 0;
-  std::optional<std::set<std::string>> FNamesLikePlaces;  // that were there before, where the program gets such a place
+  std::string FPlaces;                     // what the program gets, where that has a "\"
+  std::set<std::string> FNamesLikePlaces;  // that were there before
   TLastOutput FLastOutput;                                // for whoever is told that the program failed
 };
 

@@ -2,6 +2,9 @@
 
 #include <sys/statvfs.h>
 
+#include "Core/Actions/Validation.h"
+#include "Core/Process/FromWindows.h"
+
 namespace Brantex {
 namespace {
 
@@ -43,7 +46,9 @@ std::string TDiskInfoAction::GetFormattedDescription() {
 }
 
 bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
-  const bool hasDrive = Require(error, FDrive, "Drive", "The Drive to check has not been set");
+  const bool isLetter = !DriveFromVariable && FDrive.size() == 1 && std::isalpha(uint8_t(FDrive[0])) && !Text::Same(FDrive, "C");
+  if (isLetter) error.AddError("Drive", FDrive + ": " + FromWindows::WhyNoPlace(FDrive + ":\\") + ": name a folder");
+  const bool hasDrive = Require(error, FDrive, "Drive", "The Drive to check has not been set") && !isLetter;
   return Require(error, MwVariable, "MwVariable", "The Variable to save the disk free space to has not been set") && hasDrive;
 }
 

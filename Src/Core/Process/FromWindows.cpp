@@ -185,7 +185,6 @@ constexpr TRow kRows[] = {
     {Command, "mstest", "dotnet test"},
     {Command, "net start", "systemctl start NAME"},
     {Command, "net stop", "systemctl stop NAME"},
-    {Command, "net user", "useradd NAME"},
     {Command, "net use ** /d*", "umount FOLDER"},
     {Command, "net use", "mountpoint -q FOLDER || mount -t cifs //SERVER/SHARE FOLDER || exit 1"},
     {Command, "netsh", "ip for addresses, nft for the firewall"},

@@ -52,6 +52,9 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"find \"D:\\a\" -delete", "? D:\\a names a drive"},
       {"cp \"/in/${F}*\" /out", "as in \"FOLDER/\"*.csv"},
       {"robocopy a b /e", "Here it is: the action Robocopy or"},
+      {"cmd /c \"copy a b & del a\"", "! \"del\""},
+      {"xcopy /s/e/y a b", "Here it is: mkdir -p TO && cp -r FROM/. TO"},
+      {"gpupdate /force", "! \"gpupdate\" is for Windows. Leave it out"},
       {"robocopy a b *.* /R:2 /Mir", "\"robocopy /Mir\" is for Windows. Here it is: the action Robocopy Mirror or"},
       {"xcopy a \"D:\\b\\\" /e /y", "\"xcopy /e\""},
       {"copy \"a\" \"D:\\\"\ndel a", "! \"del\""},
@@ -89,6 +92,7 @@ TEST(FromWindows, WithoutAShellAProgramGetsOthersNames) {
   EXPECT_THAT(found("C:\\x y\\MSBuild.exe", {"a.sln"}), HasSubstr("Here it is: dotnet, with build as its first parameter"));
   EXPECT_THAT(found("robocopy", {"a", "b", "/e"}), HasSubstr("Here it is: the action Robocopy"));
   EXPECT_THAT(found("xcopy", {"a", "b", "/e"}), HasSubstr("In Run DOS Command it is: mkdir"));
+  EXPECT_THAT(found("cmd.exe", {"/c", "del", "a b"}), HasSubstr("\"del\" is for Windows"));
   EXPECT_THAT(found("C:\\x y\\7z.exe", {"a", "D:\\a.7z", "..\\b"}), AllOf(HasSubstr("! D:\\a.7z names a drive"), HasSubstr("write ../b")));
 }
 

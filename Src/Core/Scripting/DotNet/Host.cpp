@@ -166,6 +166,11 @@ class THost::TChannel {
       const std::string name = question.ReadText();
       std::vector<TVariant> arguments = question.ReadValues(FFind);
       TMessage answer('R');
+      if (what == 'V' || what == 'H') {  // the values of several names at once, or whether it has them
+        for (TVariant& each : arguments) each = what == 'V' ? ValueOf(object, each.ToText()) : TVariant(object.GetIDOfName(each.ToText()) != -1);
+        answer.Write(TVariant::Array(std::move(arguments)), FKeep);
+        return answer;
+      }
       if (what == 'N' || what == 'E') {
         std::vector<TVariant> items;
         if (what == 'N') {
@@ -187,6 +192,18 @@ class THost::TChannel {
       answer.WriteLetter(KindOf(e));
       answer.Write(std::string_view(e.what()));
       return answer;
+    }
+  }
+  // Nothing where it has none, or one that wants arguments.
+  static TVariant ValueOf(IDispatch& object, const std::string& name) {
+    const int id = object.GetIDOfName(name);
+    const TMemberKind kind = id == -1 ? TMemberKind::Method : object.MemberKind(id);
+    if (kind == TMemberKind::Method) return {};
+    try {
+      std::vector<TVariant> none;
+      return object.Invoke(id, kind == TMemberKind::Indexed ? TInvokeKind::Get : KindOfCall('G', kind), none);
+    } catch (const EDispatchError&) {
+      return {};
     }
   }
   // A package may call a property "Value", as the call is named that wants the name of one.

@@ -28,6 +28,8 @@ namespace Corvane.Host {
     internal object Get(string name) { return channel.Ask(call, 'G', this, name); }
     internal object Call(string name, params object[] arguments) { return channel.Ask(call, 'I', this, name, arguments); }
     internal void Put(string name, params object[] arguments) { channel.Ask(call, 'P', this, name, arguments); }
+    internal object[] Values(object[] names) { return (object[])channel.Ask(call, 'V', this, "", names); }  // null: there is none
+    internal object[] Has(object[] names) { return (object[])channel.Ask(call, 'H', this, "", names); }
     internal object[] Items() { return (object[])channel.Ask(call, 'E', this, ""); }
 
     // A member that wants arguments, until they come.

@@ -167,7 +167,8 @@ class THost::TChannel {
       std::vector<TVariant> arguments = question.ReadValues(FFind);
       TMessage answer('R');
       if (what == 'V' || what == 'H') {  // the values of several names at once, or whether it has them
-        for (TVariant& each : arguments) each = what == 'V' ? ValueOf(object, each.ToText()) : TVariant(object.GetIDOfName(each.ToText()) != -1);
+        for (TVariant& each : arguments)
+          each = what == 'V' ? ValueOf(object, each.ToText()) : TVariant(object.GetIDOfName(each.ToText()) != -1);
         answer.Write(TVariant::Array(std::move(arguments)), FKeep);
         return answer;
       }

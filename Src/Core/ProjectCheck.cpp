@@ -792,7 +792,7 @@ class TProjectCheck::TChecker {
 
   // By a step such as "apt-get install rename", "cp out/start tools" or "cp tools/* /usr/local/bin".
   bool IsInstalled(const std::string& program) {
-    if (program.empty() || program.find('\\') != program.npos) return false;
+    if (program.empty() || program.find_first_of(".:/\\") != program.npos) return false;  // scripts\publish.bat
     const TRegularExpression names(R"(/s?bin/?(?=["'\s]|$)|(?:\binstall\b.*\s|[\w%}]/)\Q)" + program + R"(\E(?![\w.:-]))", {});
     return std::ranges::any_of(FActions, [&](const PAction& action) {
       return std::ranges::any_of(TextsOf(action->ClassType()),

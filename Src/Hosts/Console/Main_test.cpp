@@ -742,6 +742,8 @@ TEST_F(Commands, CheckNamesAllThatAProjectFromWindowsNeedsAtOnce) {
     Write("trundoscmdaction command=\"" + std::string(other) + "\"\ntrundoscmdaction command=\"takeown a\"\n");
     EXPECT_EQ(Call("check p.cvp5"), code) << other;
   }
+  Write("trundoscmdaction command=\"cp out/* /usr/local/bin\"\ntrundoscmdaction command=\"publish.bat all\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError) << "a batch file stays one";
 }
 
 TEST_F(Commands, CheckMissesWhatAnActionCantDoWithout) {

@@ -1,6 +1,7 @@
 #include "Core/ProjectCheck.h"
 
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Project/GlobalScript.h"
 #include "Core/Scripting/Provider.h"
 
 namespace Brantex {
@@ -71,6 +72,19 @@ TEST_F(TProjectCheckTest, AnExclusionThatIsEmptyInTheFirstRunIsTold) {
   EXPECT_EQ(told(variable + "\n" + define + set), 1);
   EXPECT_EQ(told(variable + " defaultvalue=-\n" + define + set), 0);
   EXPECT_EQ(told(variable + "\n" + set + define), 0);
+}
+
+TEST_F(TProjectCheckTest, WhatScriptsShareAndTakeFromVariablesIsToldWithItsLines) {
+  Open(
+      "variable name=TARGET defaultvalue=\"E:\\\\Backup\"\nvariable name=BACKUPS defaultvalue=\"%PROJECTDIR%\\\\Backups\"\n"
+      "action.group\n  action.script name=BeforeAction scriptlanguage=Python script=\"print(CVVariables.BACKUPS, CVVariables.TARGET)\"\n");
+  Instance->GetProject()->GetProjectGlobalScript("VBScript")->SetScript("Const A = \"D:\\a\"\nConst B = 1\nConst C = \"D:\\a\"");
+  std::string told;
+  for (const TProjectProblem& problem : CheckProject(Instance)) told += problem.Property + " " + problem.Text + "\n";
+  EXPECT_THAT(
+      told, testing::AllOf(testing::HasSubstr("VBScript Project Global script, lines 1, 3: D:\\a names a drive"),
+                           testing::HasSubstr("The variable TARGET names a drive"),
+                           testing::HasSubstr("The variable BACKUPS has \"\\\", which is a letter to Python: write %PROJECTDIR%/Backups")));
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ void RunScript(TMwAction& action, const char* event, std::string_view parameter 
   action.LogError(std::string("Error in ") + event + " : " + error.ToText());
   if (parameter == "Iteration") action.LogError("Iterator stopped after " + std::to_string(number) + " iterations");
   action.LogError(line);
-  throw Exception("Script error : ");
+  throw Exception("Script error : " + error.ToText());
 }
 
 }  // namespace

@@ -278,6 +278,7 @@ constexpr TRow kRows[] = {
     {Variable, "windir", "a program's name alone, which PATH finds"},
 
     {Object, "access.*", "a program such as mdbtools in Run DOS Command"},
+    {Object, "adodb.stream", "CreateTextFile of Scripting.FileSystemObject, which writes UTF-8"},
     {Object, "adodb.*", "a program such as mysql, psql or sqlcmd in Run DOS Command"},
     {Object, "cdo.*", "the action Send Email"},
     {Object, "excel.*", "\"libreoffice --headless\" in Run DOS Command, or a CSV file"},
@@ -307,10 +308,21 @@ constexpr TRow kRows[] = {
     {Cmdlet, "invoke-sqlcmd", "sqlcmd"},
     {Cmdlet, "out-printer", "lp FILE"},
 
+    {Call, "createshortcut", "ln -s TARGET NAME in Run DOS Command"},
+    {Call, "driveexists", "FolderExists(\"/srv/backup\")"},
+    {Call, "drives", "df in Run DOS Command"},
+    {Call, "getdrive", "Exec(\"df -m --output=avail /srv | tail -1\").StdOut.ReadAll of WScript.Shell, which has the free space in MB"},
     {Call, "getyear", "getFullYear()"},
+    {Call, "popup", "Action.Echo"},
     {Call, "regread", "the action Read Registry Value, whose registry is one of Corvane's own"},
+    {Call, "regwrite", "the action Write Registry Value, whose registry is one of Corvane's own"},
+    {Call, "scriptfullname", "ProjectDir, which is the folder of the project"},
+    {Call, "sendkeys", "the options of the program itself"},
+    {Call, "shortname", "Name"},
+    {Call, "shortpath", "Path"},
     {Call, "specialfolders", "ExpandEnvironmentStrings(\"%HOME%\")"},
     {Call, "startfile", "xdg-open FILE in Run DOS Command"},
+    {Call, "type", "GetExtensionName"},
 
     {Switch, "/b", ""},
     {Switch, "/bytes", ""},
@@ -765,9 +777,13 @@ std::string FaultsOfCommand(const std::string& command) {
 }
 
 std::string FaultOfPath(const std::string& path) {
-  const std::string why = WhyNoPlace(path);
-  return why.empty() ? why : path + " " + why;
+  const TEntry* program = FindCommand({path}, {});  // C:\Program Files\7-Zip\7z.exe
+  return program ? Sentence({path}, *program) : WhyNoPlace(path).empty() ? std::string() : NoPlace(path);
 }
+
+std::string WithSlashes(const std::string& path) { return Text::Replace(Text::Replace(path, "\\\\", "/"), "\\", "/"); }
+std::string NotInPaths(const std::string& name) { return "paths that a run gives have no \"\\\": write " + WithSlashes(name); }
+std::string LetterInName(const std::string& path) { return "\"\\\" is a letter in a name here: write " + WithSlashes(path); }
 
 // What a script of these languages may hold, and what is to be said of the first group.
 struct TLook {
@@ -791,13 +807,23 @@ const std::vector<TLook>& Looks() {
       {"JavaScript VBScript Python",
        TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re", {IgnoreCase}),
        [](const std::string& command) { return FaultsOfCommand(Text::Replace(command, "\"\"", "\"")); }},
-      {"JavaScript VBScript Python", TRegularExpression(R"re(\.(\w+)\b(?!\(\)\s*(?:\+\s*1900|%)))re", {}),  // getYear() + 1900
+      {"JavaScript VBScript Python", TRegularExpression(R"re(\.(?![Tt]ype\b)(\w+)\b(?!\(\)\s*(?:\+\s*1900|%)))re", {}),  // getYear() + 1900
        [](const std::string& name) { return HowHere(Call, name); }},
-      {"VBScript", TRegularExpression(R"re(\b((?:Left|Mid|Right)\s*\(\s*(?:Date|Now|Time)\b))re", {IgnoreCase}),
+      {"JavaScript VBScript Python", TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)\b|subprocess\.\w+)[^\r\n]*?["'\\/]([\w .-]+\.(?:bat|cmd))\b)re", {IgnoreCase}),
+       [](const std::string& name) { return HowHere(Command, name); }},
+      {"VBScript", TRegularExpression(R"re(\b((?:Left|Mid|Right)\s*\(\s*(?:Date|Now|Time)\b|Split\s*\(\s*(?:Date|Now|FormatDateTime\s*\([^()]*\))(?=(?:\(\))?\s*,\s*"[./]")))re", {IgnoreCase}),
        [](const std::string& call) { return call + ": dates are written as 2027-01-31 here. Year(Date), Month(Date) and Day(Date) are the same everywhere"; }},
       {"Python", TRegularExpression(R"re(\b(win\w+)\b)re", {}), [](const std::string& module) { return HowHere(Object, module); }},
-      {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {}),  // base + "\\in\\*.csv"
-       [](const std::string& path) { return "\"\\\" is a letter in a name here: write " + Text::Replace(path, "\\\\", "/"); }},
+      {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|(?<!\w)\{[\w.]*\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {}), LetterInName},  // base + "\\in\\*.csv"
+      {"Python", TRegularExpression(R"re(\+\s*r["']((?:\\[\w .-]{2,})+)["'])re", {}), LetterInName},
+      {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|(?<!\w)\{[\w.]*\})(\\\\)(?:["']\s*\+(?!\s*["']|\s*\w*(?:user|login|account))|%s|\{))re", {IgnoreCase}), LetterInName},
+      {"Python", TRegularExpression(R"re(\bjoin\([^)\r\n]*["']([\w .-]+\\{1,2}[\w .-]{2,})["'])re", {}), LetterInName},
+      {"Python", TRegularExpression(R"re(["'](\.\.\\{1,2}[\w .-]{2,}(?:\\{1,2}[\w .-]+)*)["'])re", {}), LetterInName},  // os.chdir("..\\Logs")
+      {"JavaScript", TRegularExpression(R"re(StdOut\.ReadAll\(\)[^}]*?\.(split\(["']\\r\\n["']\)))re", {}),
+       [](const std::string& call) { return call + " finds no line in what programs write here: split(\"\\n\") does"; }},
+      {"JavaScript Python", TRegularExpression(R"re(\.(?:indexOf|includes|replace|startsWith|endsWith|find)\(\s*["'](\\\\[\w .-]{2,}\\\\)["'])re", {IgnoreCase}), NotInPaths},
+      {"JavaScript", TRegularExpression(R"re([!=]==?\s*[\w.]+\s*\+\s*["']((?:\\\\[\w .-]{2,}){2,})["'])re", {}), NotInPaths},
+      {"Python", TRegularExpression(R"re(["'](\\\\[\w .-]{2,}\\\\)["']\s*(?:not\s+)?in\b)re", {}), NotInPaths},
       {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
        [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
       {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}),
@@ -818,14 +844,11 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
   static const TRegularExpression separator(R"re(\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'](?!\)\.join))re",
                                             {IgnoreCase});
   std::vector<TFinding> found;
-  const auto add = [&](const std::string& text, size_t at) {
-    if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == text; })) found.push_back({text, false, at});
-  };
   const auto look = [&](const TRegularExpression& what, const std::function<std::string(const std::string&)>& say) {
     for (const TMatch& match : what.Matches(script)) {
       const size_t line = script.rfind('\n', match.ByteStart()) + 1;
       if (comment.IsMatch(script.substr(line, match.ByteStart() - line))) continue;
-      if (const std::string text = say(match.GroupValue(1)); !text.empty()) add(text, match.ByteStart());
+      if (const std::string text = say(match.GroupValue(1)); !text.empty()) found.push_back({text, false, match.ByteStart()});
     }
   };
   for (const TLook& one : Looks()) {
@@ -844,6 +867,32 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
   }
   std::ranges::stable_sort(found, {}, &TFinding::At);
   return found;
+}
+
+std::optional<TFinding> FindLostException(const std::string& script, const std::string& language) {
+  using enum RegExOption;
+  static const TRegularExpression taken(
+      R"re((?:os\.(?:remove|unlink|rename|replace)|shutil\.(?:move|rmtree))\(\s*(?:str\()?(\w+)\s*[,)]|\b(\w+)\.(?:unlink|rmdir|rename)\()re");
+  static const TRegularExpression ofObject(R"re(\b(\w+)\s*=\s*[^;\r\n=]*\.Path\s*(?:;|$))re", {MultiLine}),
+      takes(R"re(\.(?:Delete|Move(?!Next))\w*\s*\()re");
+  static const TRegularExpression knowsBoth(R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\))re");  // p.replace(/\\//g, "\\")
+  const bool isPython = Text::Same(language, "Python"), isJavaScript = Text::Same(language, "JavaScript");
+  if (script.find("\\") == script.npos || !(isPython || (isJavaScript && takes.IsMatch(script))) || knowsBoth.IsMatch(script)) return {};
+  std::set<std::string> names;
+  for (const TMatch& match : (isPython ? taken : ofObject).Matches(script)) names.insert(match.GroupValue(1) + match.GroupValue(2));
+  if (isJavaScript) names.insert("Path");
+  for (const std::string& name : names) {
+    const std::string folder = R"re((?:["'`/}](?=\\\\)|\br["'])(\\{1,2}[\w .-]{2,}(?:\\{1,2}[\w .-]*)*))re";
+    const std::string sought =
+        R"re((?:\.to\w+\(\)|\.lower\(\))?\s*(?:[!=]==?|\.(?:indexOf|includes|replace|startsWith|endsWith|find|startswith|endswith)\()[^\r\n;:#&|,]*?)re";
+    const TRegularExpression look("\\b" + name + sought + folder + "|" + folder + R"re(["']\s*(?:not\s+)?in\s+(?:str\()?)re" + name +
+                                  "\\b");
+    for (const TMatch& match : look.Matches(script)) {
+      const std::string written = match.GroupValue(1) + match.GroupValue(2), here = WithSlashes(written);
+      if (script.find(here) == script.npos) return TFinding{NotInPaths(written), true, match.ByteStart()};
+    }
+  }
+  return {};
 }
 
 }  // namespace Brantex::FromWindows

@@ -180,7 +180,40 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("y = d.getYear() + 1900; z = d.getYear() % 100", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("y = Right(Date, 4)", "VBScript"), HasSubstr("Right(Date: dates are written as 2027-01-31 here"));
   EXPECT_THAT(found("import win32com.client", "Python"), HasSubstr("\"win32com\" is for Windows"));
+  EXPECT_THAT(found("fso.GetDrive(\"C:\").FreeSpace", "VBScript"), HasSubstr("\"GetDrive\" is for Windows"));
+  EXPECT_THAT(found("sh.Run \"\"\"\" & P & \"\\backup.bat\"\" full\"", "VBScript"),
+              HasSubstr("\"backup.bat\" is for Windows. Here it is: a shell"));
+  EXPECT_THAT(found("sh.Run \"\"\"C:\\Program Files\\7-Zip\\7z.exe\"\" a\"", "VBScript"), HasSubstr("7z.exe\" is for Windows"));
+  EXPECT_THAT(found("d = Split(Date, \".\")", "VBScript"), HasSubstr("Split(Date: dates are written"));
+  EXPECT_THAT(found("d = Split(Date, \"-\")", "VBScript"), IsEmpty());
+  EXPECT_THAT(found("a = sh.Exec('ls').StdOut.ReadAll().split('\\r\\n')", "JavaScript"), HasSubstr("finds no line"));
+  for (const char* text : {"x + '\\\\' + y", "x + r'\\Inbox'", "z = '%s\\\\%s' % (x, y)", "f'{x}\\\\{y}'",
+                           "os.path.join(x, 'sub\\\\a.txt')", "os.chdir('..\\\\Logs')"})
+    EXPECT_THAT(found(text, "Python"), HasSubstr("is a letter in a name")) << text;
+  EXPECT_THAT(found("domain + '\\\\' + user; '\\\\' + 'x'; '\\\\begin{a}\\\\end'; r'\\d+'", "Python"), IsEmpty());
   EXPECT_THAT(found("Start-Process ls; copy a b; del c; if ($a -match '\\d:\\w') { Get-Item x }", "PowerShell"), IsEmpty());
+}
+
+// A right script must begin.
+TEST(FromWindows, AScriptThatWouldSpareNothingIsRefused) {
+  const auto isLost = [](const std::string& text, const char* language) {
+    return FromWindows::FindLostException(text, language).has_value();
+  };
+  const std::string ofPath = "var p = e.item().Path;\nfso.DeleteFile(p);\n", remove = "os.remove(p)\n";
+  for (const char* text :
+       {R"(p.indexOf("\\keep\\") == -1)", R"(p != ProjectDir + "\\Logs\\a.log")", R"(f.Path.replace("\\Inbox\\", "\\Out\\"))"})
+    EXPECT_TRUE(isLost(ofPath + text, "JavaScript")) << text;
+  for (const char* text :
+       {R"(if "\\keep\\" not in p:)", R"(if p != x + "\\a.log":)", R"(q = p.replace(r"\Inbox", r"\Out"))", R"(p == f"{x}\\Logs\\a")"})
+    EXPECT_TRUE(isLost(remove + text, "Python")) << text;
+  for (const char* text : {R"(p.replace(/\\/g, "/"))", R"(user.split("\\"))", R"(text.replace("\\Debug\\", "\\Release\\"))",
+                           R"(q != ProjectDir + "\\Logs\\a.log")", R"(p.indexOf("\\keep\\") < 0 && p.indexOf("/keep/") < 0)",
+                           R"(p.replace(/\//g, "\\").indexOf("\\keep\\"))", R"(p != "\ntext")"})
+    EXPECT_FALSE(isLost(ofPath + text, "JavaScript")) << text;
+  for (const char* text : {R"(if "\\keep\\" not in line:)", R"(text.replace("\\section", "\\chapter"))",
+                           R"(if os.name == "nt" and "\\keep\\" in p:)", R"(re.sub(r"\\", "/", p))"})
+    EXPECT_FALSE(isLost(remove + text, "Python")) << text;
+  EXPECT_FALSE(isLost(R"(var p = f.Path; if (p.indexOf("\\keep\\") == -1) Action.Echo(p))", "JavaScript"));  // it does no harm
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/Provider.h"
+#include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/ScriptSite.h"
 #include "Core/Scripting/VariablesCollection.h"
 #include "Core/Utils/FileInfo.h"
@@ -88,6 +89,7 @@ class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
   static constexpr int kOwn = 0x7F000000;
   IDispatch& Action() const { return *dynamic_cast<IDispatch*>(FAction.ToObject().get()); }
   std::shared_ptr<TNoArguments> GetArguments() { return New<TNoArguments>(); }
+  TVariant CreateObject(std::string name) { return CreateScriptObject(name, FEngine.FEnd.get_token()); }
   void Quit(std::vector<TVariant>& arguments) {
     FEngine.FQuitCode = arguments.empty() ? 0 : arguments[0].ToInt();
     FEngine.FEnd.request_stop();
@@ -109,6 +111,7 @@ const TClass& TMwActiveScriptEngine::TWScript::Class() {
       .Summary("The action, for scripts that come from elsewhere.")
       .Published<&TWScript::GetArguments>("Arguments")
           .Help("There are none")
+      .Method<&TWScript::CreateObject>("CreateObject(name): An object such as Scripting.FileSystemObject")
       .ScriptMethod<&TWScript::Echo>("Echo(text, [more]): Writes a line to the log")
       .ScriptMethod<&TWScript::Quit>("Quit([code]): Ends the script at once. Any other code than 0 fails it");
   return info;

@@ -66,6 +66,7 @@ static void EndScript(const std::string& why) {
 }
 
 void CheckTarget(const std::string& path) {
+  if (path == "/" || path == "\\") EndScript("\"" + path + "\" alone is the machine's root: the folder before it is empty");
   const bool isJoined = path.starts_with("//") && TPathUtils::DirectoryExists(path.substr(1, path.find('/', 2) - 1));  // "/" + "/tmp/a"
   const std::string why = isJoined ? "" : FromWindows::WhyNoPlace(path + "/");                                         // of "D:", too
   if (!why.empty()) EndScript(path + " " + why);

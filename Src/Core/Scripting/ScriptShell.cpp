@@ -11,6 +11,7 @@
 #include "Core/Process/ShellText.h"
 #include "Core/Scripting/Interfaces.h"
 #include "Core/Scripting/RuntimeObjects.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/SystemInfo.h"
 #include "Core/Variables/ScriptValues.h"
@@ -67,13 +68,21 @@ std::string WithLetters(const TExpandedText& command, std::vector<std::string>* 
   return shell.Text();
 }
 
+// What is for Windows in a command that can't do what it says.
+std::string FaultOf(const std::string& command, const std::vector<FromWindows::TFinding>& found) {
+  if (const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault); fault != found.end()) return fault->Text;
+  const std::string program = SplitArguments(command)[0];
+  const bool isMissing = program.starts_with('/') && access(program.c_str(), F_OK) != 0;  // FOLDER/backup.bat
+  return isMissing ? FromWindows::HowHere(FromWindows::TKind::Command, FileOps::NameOf(program)) : "";
+}
+
 std::unique_ptr<TChild> Start(const std::string& written, bool isWaitedFor, int input = -1, int output = -1, int error = -1) {
   if (Text::IsBlank(written)) FailScript(InvalidCall);
   const std::string command = FromWindows::WithPathsOfHere(written);
   const auto found = FromWindows::FindIn(TShellText(command), {});
   CheckTargets(found);
-  if (const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault); fault != found.end()) {
-    EScriptError error(FileNotFound, fault->Text, "Script runtime error");
+  if (const std::string fault = FaultOf(command, found); !fault.empty()) {
+    EScriptError error(FileNotFound, fault, "Script runtime error");
     error.IsForWindows = true;
     throw error;
   }

@@ -85,7 +85,9 @@ fso.DeleteFile(f);)",
 CALL
 If Err.Number <> 0 Then Action.Echo Err.Description
 fso.DeleteFile f)",
-       {{R"(fso.CopyFile f, "D:\")", R"(D:\ names a drive)"}, {R"(sh.Run "robocopy a ""D:\b""", 0, True)", R"(D:\b names a drive)"}},
+       {{R"(fso.CopyFile f, "D:\")", R"(D:\ names a drive)"},
+        {R"(fso.CopyFile f, folder & "\")", "is the machine's root"},
+        {R"(sh.Run "robocopy a ""D:\b""", 0, True)", R"(D:\b names a drive)"}},
        {R"(fso.OpenTextFile "D:\b")", R"(CreateObject "Excel.Application")"}},
       {"Python",
        R"(import os, shutil, subprocess; f = 'FILE'

@@ -534,7 +534,10 @@ def show_warning(message, category, filename, lineno, file=None, line=None):
 
 @lru_cache(maxsize=64)
 def compiled(name, text):
-    return compile(text, name, "exec", dont_inherit=True)
+    code = compile(text, name, "exec", dont_inherit=True)
+    if fault := engine.lost_exception(text):
+        raise SyntaxError(fault[0], (name, fault[1], 1, None))
+    return code
 
 
 @lru_cache(maxsize=64)
@@ -551,7 +554,7 @@ def find_syntax_error(text, is_condition):
     try:
         with warnings.catch_warnings():
             warnings.simplefilter("ignore")
-            compile(text, "script", "exec", dont_inherit=True)
+            compiled("script", text)
             if is_condition:
                 check_condition("script", text)
         return "", 0, 0
@@ -574,7 +577,9 @@ def place_of(error, names):
 
 
 def hint(error, site):
-    """For who calls a variable of the project by its bare name, as scripts of other languages do."""
+    """For who calls a variable of the project by its bare name, as scripts of other languages do, or reads a text of Windows."""
+    if isinstance(error, UnicodeDecodeError) and error.encoding == "utf-8":
+        return '. Older texts from Windows need open(…, encoding="cp1252")'
     name = getattr(error, "name", None)
     is_variable = isinstance(error, NameError) and name and hasattr(site.CVVariables, name)
     return f". The variable of the run is CVVariables.{name}" if is_variable else ""

@@ -174,8 +174,10 @@ TVariant Split(TFrame&, const TValues& a) {
   const TSearch search(a[0], a.Has(1) ? a[1] : blank);
   int count = Count(a, 2, -1, -1);
   if (search.Whole.empty() || count == 0) return TVariant::Array({});
+  // Lines of programs and files here have no vbCrLf.
+  const std::string_view separator = search.What == "\r\n" && search.Whole.find('\r') == std::string_view::npos ? "\n" : search.What;
   std::vector<TVariant> items;
-  for (std::string& piece : Pieces(search.Whole, search.What, count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
+  for (std::string& piece : Pieces(search.Whole, separator, count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
   return TVariant::Array(std::move(items));
 }
 

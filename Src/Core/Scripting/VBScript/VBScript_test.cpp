@@ -163,6 +163,7 @@ TEST(VBScript, HasFunctionsForTexts) {
     Check InStr("Hello", "l") & InStr(4, "Hello", "l") & InStr(1, "HELLO", "l", 1) & InStr("é-x", "x"), 3433
     Check InStrRev("a.b.c", ".") & InStrRev("a.b.c", ".", 3) & InStrRev("abc", "x"), 420
     Check InStrRev("/in/a.csv", "\") & InStrRev("C:\in/a", "\") & InStrRev("in/a", "\") & Join(Split("/in/a", "\"), "|"), "430|in|a"
+    Check UBound(Split("a" & vbLf & "b", vbCrLf)) & UBound(Split("a" & vbLf & "b" & vbCrLf, vbCrLf)), "11"
     Check Replace("aXbxc", "x", "-"), "aXb-c"
     Check Replace("aXbxc", "x", "-", 1, -1, vbTextCompare), "a-b-c"
     Check Replace("aaa", "a", "b", 2, 1), "ba"

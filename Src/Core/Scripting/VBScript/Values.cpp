@@ -190,9 +190,9 @@ std::vector<std::string_view> Words(std::string_view text) {
 }  // namespace
 
 void Fail(int number, std::string_view about) {
-  EScriptError error(number, ScriptErrorText(number, about), "VBScript runtime error");
-  // Where RegRead gives nothing, another folder is meant by what follows.
-  error.IsForWindows = number == NoSuchMember && !FromWindows::HowHere(FromWindows::TKind::Call, about).empty();
+  const std::string how = number == NoSuchMember ? FromWindows::HowHere(FromWindows::TKind::Call, about) : "";
+  EScriptError error(number, ScriptErrorText(number, about) + (how.empty() ? "" : ". " + how), "VBScript runtime error");
+  error.IsForWindows = !how.empty();  // where RegRead gives nothing, another folder is meant by what follows
   throw error;
 }
 

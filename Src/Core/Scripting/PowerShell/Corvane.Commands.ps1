@@ -7,32 +7,44 @@ using namespace System.Management.Automation.Language
 [NoRunspaceAffinity()]
 class Paths {
   static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty
-  static [string[]] $Numbers = @() # its variables that would be 0 where they are empty
+  static [string[]] $Numbers = @() # its variables that would be 0 where they are empty, and those before a *, which would mean any name
   static [object[]] $Calls = @()   # its calls, and which variables they give: perhaps to a parameter that is a number
   static [string[]] $Files = @()   # of which this is known
+  static [bool] $Writes            # it changes files
+  static [string] $Missed          # the folder to which it wanted to go
+  static [string] $LastTarget        # the last place to which it has copied or moved
 
   static [object] Read([Ast] $tree) {
     $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
-    $member = '(\.Trim\(\)|\.\w+|\[[^]()]*\])*'
+    $member = '(\.Trim\w*\([^()]*\)|\.\w+|\[[^]()]*\])*'
     $variable = "^\`$(?!PS)(\{[\w:]+\}|[\w:]+$member|\(\`$[\w:]+$member\))$"  # which can be looked at without doing anything
-    $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or "$($args[0].Operator)" -in 'Plus', 'Format' }, $true)) {
+    $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or "$($args[0].Operator)" -in 'Plus', 'Format' -or [Paths]::Joined($args[0]) }, $true)) {
       $parts = @([Paths]::PartsOf($text) -ne '')
       for ($i = 0; $i -lt $parts.Count; ++$i) {
-        $isAlone = $parts.Count -gt 1 -and (-not $i -or $parts[$i - 1] -match '[/\\]$') -and ($i + 1 -eq $parts.Count -or $parts[$i + 1] -match '^[/\\]')
+        $isAlone = $parts.Count -gt 1 -and (-not $i -or $parts[$i - 1] -match '[/\\]$') -and ($i + 1 -eq $parts.Count -or $parts[$i + 1] -match '^[/\\*]')
         if (-not $isAlone -or $parts[$i] -is [string] -or $parts[$i] -notmatch $variable) { continue }
+        if ($i -and "$tree" -match "$([regex]::Escape($parts[$i]))\s*=\s*(''|`"`")") { continue }  # function Copy-Part($sub = ''): it is meant so
         $rest = -join ($parts | Select-Object -Skip ($i + 1) | ForEach-Object { $_ -is [string] ? [regex]::Escape($_.Replace('\', '/')) : '[^/]*' })
         $path = if (-not $i) { "^$rest[^/]*$" } elseif ($rest) { "./$rest" } else { './(/|$)' }
-        [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest }
+        [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest; IsName = $i -and $rest -match '[^/]$' -and $rest -notmatch '\\\*' }
       }
     })
     $giving = @(foreach ($call in $tree.FindAll({ $args[0] -is [CommandAst] }, $true)) {
       $given = [Paths]::Unasked($call.CommandElements, $tree)
       if ($given) { [pscustomobject] @{ Command = $call; Given = $given } }
     })
-    return [pscustomobject] @{ AreDeleted = [bool] $deletions; Behind = $found; Numbers = [Paths]::NumbersIn($tree); Calls = $giving }
+    return [pscustomobject] @{ AreDeleted = [bool] $deletions; AreWritten = "$tree" -match '\b((Set|Add|Clear)-Content|Out-File|Rename-Item)\b'; Behind = $found; Numbers = [Paths]::NumbersIn($tree); Calls = $giving }
+  }
+  # Of `Join-Path $dir $name` and `[IO.Path]::Combine($dir, $name)`
+  static [object[]] Joined([Ast] $node) {
+    if ($node -is [InvokeMemberExpressionAst] -and $node.Member -eq 'Combine') { return $node.Arguments }
+    if ($node -isnot [CommandAst] -or $node.GetCommandName() -ne 'Join-Path') { return @() }
+    return @($node.CommandElements | Select-Object -Skip 1 | Where-Object { $_ -isnot [CommandParameterAst] })
   }
   # Strings and what stands between them, however a script puts a text together: "$dir/x", $dir + '/x', '{0}/x' -f $dir
   static [object[]] PartsOf([Ast] $text) {
+    $paths = [Paths]::Joined($text)
+    if ($paths) { return @($paths | ForEach-Object { '/'; [Paths]::PartsOf($_) } | Select-Object -Skip 1) }
     if ($text -is [StringConstantExpressionAst]) { return $text.Value }
     if ($text.Operator -eq 'Plus') { return [Paths]::PartsOf($text.Left) + [Paths]::PartsOf($text.Right) }
     if ($text.Operator -eq 'Format' -and $text.Left -is [StringConstantExpressionAst]) {
@@ -51,7 +63,8 @@ class Paths {
   # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB.
   static [string[]] NumbersIn([Ast] $tree) {
     $number = '^\[(int|long|double|decimal)\]'
-    $count = '^[\d.]+\w*$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
+    $count = '^[\d.]+\w*$|\+\+$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
+    $masks = @()
     $found = foreach ($node in $tree.FindAll({ $true }, $true)) {
       switch ($node.GetType().Name) {
         'UnaryExpressionAst' { if ($node.TokenKind -eq 'Minus') { $node.Child } }
@@ -59,20 +72,22 @@ class Paths {
         'AssignmentStatementAst' { if ($node.Left -match $number) { $node.Right } }
         'BinaryExpressionAst' {
           if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Ilt', 'Ile' -and $node.Right -match $count)) { $node.Left }
-          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Igt', 'Ige' -and $node.Left -match $count)) { $node.Right }
+          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Igt', 'Ige', 'Minus' -and $node.Left -match $count)) { $node.Right }
         }
+        'ExpandableStringExpressionAst' { if ($node -match '^"(?:\$\()?(\$[\w:.]+)\)?\*') { $masks += $Matches[1] } }
         'CommandParameterAst' {
           $all = $node.Parent.CommandElements
-          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours)') { $node.Argument ?? $all[$all.IndexOf($node) + 1] }
+          $given = $node.Argument ?? $all[$all.IndexOf($node) + 1]
+          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours)') { $given } elseif ($node.ParameterName -in 'Filter', 'Include') { $masks += "$given" }
         }
       }
     }
-    return [Paths]::Unasked($found, $tree)
+    return [Paths]::Unasked($found, $tree) + [Paths]::Unasked($masks, $tree).ForEach{ "$_*" }
   }
-  # The variables among them. What the script asks for, as in `if ($days)`, it knows.
+  # The variables among them. What the script asks for, as in `if ($days)`, it knows, and the sum of no files is 0.
   static [string[]] Unasked([object[]] $values, [Ast] $tree) {
     return @($values.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
-             Where-Object { "$tree" -notmatch "(\(|-not |!)$([regex]::Escape($_))\)" })
+             Where-Object { $name = [regex]::Escape($_); "$tree" -notmatch "((?<!\$)\(|-not |!)$name\)|$name\s*=[^;\n]*\.Sum\b" })
   }
   # What functions take for a number, also without the parameter's name: Clear-Old $dir $days. They are there when the script runs.
   static [string[]] NumbersGiven([PSCmdlet] $command) {
@@ -99,14 +114,16 @@ class Paths {
     if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) {  # else its finally tidies up
       if ([Paths]::Calls) { [Paths]::Numbers += [Paths]::NumbersGiven($CVCommand) }
       foreach ($CVNumber in [Paths]::Numbers) {
-        $CVIsThere = $CVNumber -match '^\$env:' -or $CVCommand.SessionState.PSVariable.Get(($CVNumber -replace '^\$|\..*'))  # else it is one of a function
-        if ($CVIsThere -and [Paths]::IsEmpty($CVCommand, $CVNumber)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }
+        $CVVariable = $CVNumber.TrimEnd('*')
+        if ([Paths]::IsEmpty($CVCommand, $CVVariable, $false)) { [Paths]::Refuse($CVCommand, "$CVVariable is empty, and $($CVVariable -eq $CVNumber ? 0 : 'any name') would be meant") }
       }
     }
     foreach ($CVName in 'Path', 'LiteralPath') {
       if (-not $CVCall.BoundParameters.ContainsKey($CVName)) { continue }
       $CVPaths = @($CVCall.BoundParameters[$CVName])
-      if ([Corvane.Host.Scripts]::Deletes) { foreach ($CVPath in $CVPaths) { [Paths]::Check($CVCommand, $CVPath) } }
+      foreach ($CVPath in $CVPaths) {
+        if ([Corvane.Host.Scripts]::Deletes -or ([Paths]::Writes -and -not "$CVPath".Trim())) { [Paths]::Check($CVCommand, $CVPath) }
+      }
       if ($CVName -eq 'Path' -and "$CVPaths".Contains('[')) {
         $CVCommand.Path = $CVPaths.ForEach{ if ([Paths]::Exists($CVCommand, $_, $true)) { [WildcardPattern]::Escape($_) } else { $_ } }
       }
@@ -115,19 +132,25 @@ class Paths {
   static [void] Check([PSCmdlet] $CVCommand, [string] $CVPath) {
     $CVName = $CVCommand.MyInvocation.InvocationName
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
-    $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
-    foreach ($CVEach in [Paths]::Behind) {
-      if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable)) {
-        [Paths]::Refuse($CVCommand, "$($CVEach.Variable) is empty, and another folder would be meant: $($CVEach.Text)")
-      }
-    }
-    if ($CVPlain -match '^/+[^/]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
+    [Paths]::CheckParts($CVCommand, $CVPath)
+    if ($CVPath -match '^(Microsoft\.PowerShell\.Core\\FileSystem::)?[/\\]+[^/\\]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
     # Where a script passes over errors, what follows would delete in the folder in which it is.
     if ($CVCommand -is [SetLocationCommand] -or $CVCommand -is [PushLocationCommand]) {
       $CVIsHeard = $CVCommand.SessionState.PSVariable.GetValue('ErrorActionPreference') -eq 'Stop' -or $CVCommand.MyInvocation.BoundParameters.ContainsKey('ErrorAction')
-      if (-not $CVIsHeard -and $CVPath -notin '-', '+' -and -not [Paths]::Exists($CVCommand, $CVPath, $false)) { [Paths]::Refuse($CVCommand, "${CVName}: there is no folder '$CVPath'") }
+      [Paths]::Missed = if ($CVPath -notin '-', '+' -and -not [Paths]::Exists($CVCommand, $CVPath, $false)) { $CVPath }
+      if ([Paths]::Missed -and -not $CVIsHeard) { [Paths]::Refuse($CVCommand, "${CVName}: there is no folder '$CVPath'") }
+    } elseif ([Paths]::Missed -and $CVPath -notmatch '^([/\\~]|\w+:)') {
+      [Paths]::Refuse($CVCommand, "There is no folder '$([Paths]::Missed)', and $CVPath would be meant elsewhere")
     }
     if ($CVCommand -is [MoveItemCommand] -and $CVPath -ceq $CVCommand.Destination) { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath would stay where it is") }
+  }
+  static [void] CheckParts([PSCmdlet] $CVCommand, [string] $CVPath) {
+    $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
+    foreach ($CVEach in [Paths]::Behind) {
+      if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable, $CVEach.IsName)) {
+        [Paths]::Refuse($CVCommand, "$($CVEach.Variable) is empty, and another folder would be meant: $($CVEach.Text)")
+      }
+    }
   }
   # Who passes over a drive that isn't there mostly deletes the source.
   static [void] CheckPlace([PSCmdlet] $command, [string] $path) {
@@ -137,7 +160,10 @@ class Paths {
   # Several files that go to a name become one, of which the last is left.
   static [void] CheckTarget([PSCmdlet] $command) {
     $target, $before, $session, $isMany = $command.Destination, $command.Before, $command.SessionState, $false
+    if ([Corvane.Host.Scripts]::Deletes -and -not [IO.Path]::HasExtension($target)) { $before ??= [Paths]::LastTarget }  # one by one, in a loop
+    [Paths]::LastTarget = $target
     [Paths]::CheckPlace($command, $target)
+    if ([Corvane.Host.Scripts]::Deletes -and $target) { [Paths]::CheckParts($command, $target) }
     $command.Before = $target
     try {
       if (-not $target -or $session.InvokeProvider.Item.IsContainer($target)) { return }
@@ -148,6 +174,18 @@ class Paths {
       }
     } catch { return }  # the command says by itself what is wrong
     if ($isMany) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no folder '$target' for several files") }
+  }
+  # `Remove-Item * -Exclude keep -Recurse` would leave keep, and nothing in it.
+  static [void] CheckSpared([PSCmdlet] $command) {
+    $masks = $command.Exclude.ForEach{ [WildcardPattern]::new($_, 'IgnoreCase') }
+    foreach ($path in $command.Path -match '[*?[]') {
+      foreach ($found in $command.SessionState.Path.GetResolvedPSPathFromPSPath($path)) {
+        $name = [IO.Path]::GetFileName($found.ProviderPath)
+        if ($masks.IsMatch($name) -contains $true -and [IO.Directory]::Exists($found.ProviderPath)) {
+          [Paths]::Refuse($command, "-Recurse would empty $name, which -Exclude names: Get-ChildItem -Exclude finds all others")
+        }
+      }
+    }
   }
   # PowerShell deletes links to folders also where it should only tell what it would do.
   static [bool] IsOnlyTold([PSCmdlet] $command) {
@@ -161,10 +199,14 @@ class Paths {
     }
     return $true
   }
-  static [bool] IsEmpty([PSCmdlet] $CVCommand, [string] $CVVariable) {
+  # In "$to/$below/$name" a variable of the script may well be '': for the files that lie at the top.
+  static [bool] IsEmpty([PSCmdlet] $CVCommand, [string] $CVVariable, [bool] $CVMayBeBlank) {
+    $CVName = [regex]::Match($CVVariable, '\$\(?\$?\{?([\w:]+)').Groups[1].Value
+    if ($CVName -notmatch '^env:' -and -not $CVCommand.SessionState.PSVariable.Get(($CVName -replace '^\w+:'))) { return $false }  # it is one of a function
     try {
-      return -not "$($CVCommand.SessionState.InvokeCommand.InvokeScript($false, [scriptblock]::Create($CVVariable), $null, $null))".Trim()
-    } catch { return $false }  # it is one of a function that has ended
+      $CVValue = $CVCommand.SessionState.InvokeCommand.InvokeScript($false, [scriptblock]::Create($CVVariable), $null, $null)
+      return -not "$CVValue".Trim() -and -not ($CVMayBeBlank -and $CVValue.Count -and $null -ne $CVValue[0] -and $CVVariable -notmatch '^\$\(?\$?(CV|Mw)Variables')
+    } catch { return $false }
   }
   static [bool] Exists([PSCmdlet] $command, [string] $path, [bool] $isName) {
     try { return $command.SessionState.InvokeProvider.Item.Exists($path, $false, $isName) } catch { return $false }  # there is no such drive
@@ -180,7 +222,21 @@ class Paths {
 }
 
 [Cmdlet('Get', 'ChildItem', DefaultParameterSetName = 'Items')] [NoRunspaceAffinity()]
-class ChildItems : GetChildItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([GetChildItemCommand] $this).ProcessRecord() } }
+class ChildItems : GetChildItemCommand {
+  [void] ProcessRecord() {
+    [Paths]::Check($this)
+    # With -Recurse the name of a folder that isn't there finds all of that name below the folder beside it.
+    $missing = @(if ($this.Recurse -and [Corvane.Host.Scripts]::Deletes) { @($this.Path).Where{ $_ -and $_ -notmatch '[*?[]' -and -not [Paths]::Exists($this, $_, $true) } })
+    if ($missing) {
+      $why = [ItemNotFoundException]::new("There is no '$($missing[0])'. -Filter finds a name in all folders")
+      $this.WriteError([ErrorRecord]::new($why, 'PathNotFound', 'ObjectNotFound', $missing[0]))
+    } else { ([GetChildItemCommand] $this).ProcessRecord() }
+  }
+}
+[Cmdlet('Get', 'Item', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
+class Items : GetItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([GetItemCommand] $this).ProcessRecord() } }
+[Cmdlet('Resolve', 'Path', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
+class ResolvedPaths : ResolvePathCommand { [void] ProcessRecord() { [Paths]::Check($this); ([ResolvePathCommand] $this).ProcessRecord() } }
 [Cmdlet('Test', 'Path', DefaultParameterSetName = 'Path')] [OutputType([bool])] [NoRunspaceAffinity()]
 class Test : TestPathCommand {
   [void] ProcessRecord() {
@@ -193,10 +249,16 @@ class Location : SetLocationCommand { [void] ProcessRecord() { [Paths]::Check($t
 [Cmdlet('Push', 'Location', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
 class PushedLocation : PushLocationCommand { [void] ProcessRecord() { [Paths]::Check($this); ([PushLocationCommand] $this).ProcessRecord() } }
 [Cmdlet('Remove', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
-class Removal : RemoveItemCommand { [void] ProcessRecord() { [Paths]::Check($this); if (-not [Paths]::IsOnlyTold($this)) { ([RemoveItemCommand] $this).ProcessRecord() } } }
+class Removal : RemoveItemCommand {
+  [void] ProcessRecord() {
+    [Paths]::Check($this)
+    if ($this.Recurse -and $this.Exclude) { [Paths]::CheckSpared($this) }
+    if (-not [Paths]::IsOnlyTold($this)) { ([RemoveItemCommand] $this).ProcessRecord() }
+  }
+}
 [Cmdlet('Move', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Copy : CopyItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([CopyItemCommand] $this).ProcessRecord() } }
 
-[Paths], [ChildItems], [Test], [Location], [PushedLocation], [Removal], [Move], [Copy]
+[Paths], [ChildItems], [Items], [ResolvedPaths], [Test], [Location], [PushedLocation], [Removal], [Move], [Copy]

@@ -617,7 +617,7 @@ std::string WhyOtherName(const std::string& path, const std::string& folder) {
 
 std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   // On Windows copy "a.txt" "D:\In\" ends there.
-  static const TRegularExpression pathEnd(R"re(("(?:[^"\n]*\\[^"\n]*|[A-Za-z]:))\\"(?=[ \t\r\n;|&)]|$))re", {});
+  static const TRegularExpression pathEnd(R"re(((?<!\\)"(?:[^"\n]*\\[^"\n]*|[A-Za-z]:))\\"(?=[ \t\r\n;|&)]|$))re", {});
   if (const std::string text = pathEnd.Replace(command.Text(), "$1/\""); text != command.Text()) return FindIn(TShellText(text), start);
   const std::vector<TToken>& tokens = command.Tokens();
   std::vector<TFinding> found;

@@ -770,9 +770,37 @@ std::string FaultOfStatement(const std::string& statement) {
   return entry && entry->Row->Kind == Command ? Sentence(words, *entry) : std::string();
 }
 
-std::string FaultsOfCommand(const std::string& command) {
+// The command that a script puts together, up to its next parameter: "_" stands for what isn't written there.
+std::string CommandIn(const std::string& written, bool hasEscapes) {
+  std::string command;
+  char quote = 0;
+  bool isBehindText = true;
+  int depth = 0;
+  for (size_t i = 0; i < written.size() && depth >= 0; ++i) {
+    const char c = written[i];
+    if (quote && ((hasEscapes && c == '\\') || (!hasEscapes && written.compare(i, 2, "\"\"") == 0))) {
+      if (++i < written.size()) command += written[i];
+    } else if (quote) {
+      c == quote ? void(quote = 0) : void(command += c);
+    } else if (c == '"' || (hasEscapes && c == '\'')) {
+      quote = c;
+      isBehindText = true;
+    } else if (c == ',' && depth == 0) {
+      break;
+    } else {
+      depth += c == '(' || c == '[' ? 1 : c == ')' || c == ']' ? -1 : 0;
+      if (std::isalnum(uint8_t(c)) && std::exchange(isBehindText, false)) command += '_';
+    }
+  }
+  return command;
+}
+
+template <bool HasEscapes>
+std::string FaultsOfCommand(const std::string& written) {
   std::vector<std::string> faults;
-  for (const TFinding& found : FindIn(TShellText(command), {})) faults.push_back(found.Text);
+  const std::string command = Text::Replace(CommandIn(written, HasEscapes), "%s", "_");
+  for (const TFinding& found : FindIn(TShellText(command), {}))
+    if (!found.Text.starts_with("\"_")) faults.push_back(found.Text);
   return Text::Join(faults, "; ");
 }
 
@@ -804,9 +832,8 @@ const std::vector<TLook>& Looks() {
       {"Python", TRegularExpression("\\br[\"'](" + drive + "[^\"'\\r\\n]*)[\"']", {}), FaultOfPath},
       {"JavaScript Python", TRegularExpression("[\"'`](" + escapedDrive + "[^\"'`\\r\\n]*)[\"'`]", {}),  // not "n:\t"
        [](const std::string& path) { return FaultOfPath(Text::Replace(path, "\\\\", "\\")); }},
-      {"JavaScript VBScript Python",
-       TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(?\s*\[?["']((?:[^"'\r\n]|"")+)["'])re", {IgnoreCase}),
-       [](const std::string& command) { return FaultsOfCommand(Text::Replace(command, "\"\"", "\"")); }},
+      {"VBScript", TRegularExpression(R"re(\.(?:Run|Exec)\s*\(?\s*("[^\r\n]*))re", {IgnoreCase}), FaultsOfCommand<false>},
+      {"JavaScript Python", TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(\s*\[?(["'][^\r\n]*))re", {IgnoreCase}), FaultsOfCommand<true>},
       {"JavaScript VBScript Python", TRegularExpression(R"re(\.(?![Tt]ype\b)(\w+)\b(?!\(\)\s*(?:\+\s*1900|%)))re", {}),  // getYear() + 1900
        [](const std::string& name) { return HowHere(Call, name); }},
       {"JavaScript VBScript Python", TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)\b|subprocess\.\w+)[^\r\n]*?["'\\/]([\w .-]+\.(?:bat|cmd))\b)re", {IgnoreCase}),

@@ -171,6 +171,10 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("n = f.split('\\\\').join('\\\\\\\\') + f.lastIndexOf('\\\\')", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("f = base + '\\\\in\\\\a'; t = r'\\\\nas\\b'", "Python"), AllOf(HasSubstr("write /in"), HasSubstr("\\\\nas\\b names")));
   EXPECT_THAT(found("shutil.copy(a, 'D:/b')", "Python"), HasSubstr("D:/b names a drive"));
+  EXPECT_THAT(found("sh.Run \"copy \"\"\" & f.Path & \"\"\" D:\\b\\ & del a\", 0, True", "VBScript"),
+              AllOf(HasSubstr("\"del\" is"), HasSubstr("D:\\b")));
+  EXPECT_THAT(found("sh.Run(\"cp \\\"\" + f.Path + \"\\\" /tmp\", 0, true)", "JavaScript"), IsEmpty());
+  EXPECT_THAT(found("os.system('cp \"%s\" b' % a)\nos.system('mv ' + a[1] + \" '\" + b(1, 2) + \"'\")", "Python"), IsEmpty());
   EXPECT_THAT(found("subprocess.call(['robocopy', a])", "Python"), HasSubstr("\"robocopy\" is for Windows"));
   EXPECT_THAT(found("$s = Get-Service x\nrobocopy a D:\\b", "PowerShell"),
               AllOf(HasSubstr("\"Get-Service\" is"), HasSubstr("\"robocopy\" is"), HasSubstr("D:\\b names")));

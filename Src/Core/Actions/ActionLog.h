@@ -90,6 +90,8 @@ struct TActionRun {
   std::atomic<bool> IsTitleSound = false;  // since it was last shown
   uint64_t FirstTry = 0;
   int DoneCount = 0;
+  std::atomic<bool> IsForWindows = false;
+  std::string MissedPlace;  // why nothing can be there
   PAction Injected;
   TMwAction::TCanTerminateChangedCallback OnCanTerminateChanged;
   // Guards the events, which other threads set while the run thread may be dropping them.

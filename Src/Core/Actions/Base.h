@@ -178,6 +178,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void StartAction(const std::shared_ptr<IMwActionContext>& context);
   bool DoExecute();
   virtual void EndAction(bool result);
+  // What it was to use is for Windows, such as a drive or a command: it would fail each night. IgnoreFailure is for what goes wrong in one.
+  void NoteIsForWindows();
+  bool IgnoresFailure();
   const std::shared_ptr<IMwActionContext>& GetActionContext() const { return FContext; }  // null outside a run
   virtual void SignalStop();                                                              // a running program may end by itself
   virtual void Terminate();                                                               // ends what the action waits for
@@ -401,6 +404,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
       result = TextFor(K, std::move(text));
     }
   }
+  TExpandedText ExpandAnyKind(TTextKind kind, const std::string& value, TNeed need);
   TExpandedText ExpandKind(TTextKind kind, const std::string& value, TNeed need);
   bool TryExpand(TTextKind kind, const std::string& caption, const std::string& value, TExpandedText& text, TNeed need);
   bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override {

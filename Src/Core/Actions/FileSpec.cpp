@@ -129,6 +129,15 @@ std::string WhyNeverThere(const std::string& folder) {
   return FileOps::Exists(folder) || FromWindows::WhyNoPlace(folder).empty() ? std::string() : MissingPlace(folder);
 }
 
+std::string WhyNeverHere(const std::string& written) {
+  std::string path = StripQuotes(written);
+  if (path.size() == 2) path += '/';
+  if (FromWindows::WhyNoPlace(path).empty()) return {};
+  const bool isShare = path.starts_with("//");
+  const bool isKnown = FileOps::Exists(isShare ? path.substr(0, path.find('/', 2)) : FileOps::FolderOf(path)) || !MissingDisk(path).empty();
+  return isKnown ? std::string() : MissingPlace(path);
+}
+
 void WarnOfMissing(TMwAction& action, const std::string& folder) {
   const std::string disk = MissingDisk(folder);
   if (disk.empty() && FileOps::IsFolder(folder)) return;

@@ -76,6 +76,8 @@ void WarnOfLetters(TMwAction& action, const std::string& path);
 void WarnOfSource(TMwAction& action, const TFileSpec& spec);  // the same, and of a mask that stands for folders
 // Where a drive or a share is meant that this machine doesn't have: who looks there finds nothing, night for night.
 std::string WhyNeverThere(const std::string& folder);
+// The same of a path, but for shares that this machine knows and that may only be away tonight.
+std::string WhyNeverHere(const std::string& path);
 void WarnOfMissing(TMwAction& action,
                    const std::string& folder);  // of a loop, also where the folder's disk is away; for that reason it fails
 // The same for a folder that gets files. On a disk or share that isn't mounted it raises EOSError, unless other files lie there.

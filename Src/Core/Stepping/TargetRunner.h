@@ -72,7 +72,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
     bool ActionResult = false;  // what the action reported
     bool Result = false;        // whether the run goes on
     bool Handled = false;       // the next action is settled
-    bool IgnoresFailure() const { return Action->GetIgnoreFailure() && Action->GetCanIgnoreFailure() && !Action->GetRunsForChild(); }
+    bool IgnoresFailure() const { return Action->IgnoresFailure() && !Action->GetRunsForChild(); }
     bool IsIgnored() const {
       return IgnoresFailure() || Action->GetActionStatus() == TMwActionStatus::bsErrorIgnored;
     }  // by its AfterAction

@@ -13,8 +13,6 @@ TShortText ClassNameFor(TMwAction& action) {
   return type.empty() ? TShortText(action.ClassName()) : TShortText(type);  // a custom action goes by its definition
 }
 
-bool IgnoresFailure(TMwAction& action) { return action.GetIgnoreFailure() && action.GetCanIgnoreFailure(); }
-
 std::string Shown(TMwAction& action, const std::string& text) { return MaskLogins(action.MaskPasswords(text)); }
 
 int ParentInstance(TMwAction& action) {
@@ -49,7 +47,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
                                .TargetInstance = FTarget->GetRunInstance(),
                                .IsAsync = FCall.IsAsync,
                                .IsBranch = isBranch,
-                               .IgnoreErrors = IgnoresFailure(action)});
+                               .IgnoreErrors = action.IgnoresFailure()});
 }
 
 void TTargetRunner::SendActionEnd(TMwAction& action, const std::string& title, bool result) {
@@ -122,7 +120,7 @@ void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TSta
                                 .Status = tag,
                                 .MessageText = std::move(shown),
                                 .ActionHidden = action.GetHideActionFromLog(),
-                                .ActionIgnoreErrors = IgnoresFailure(action)});
+                                .ActionIgnoreErrors = action.IgnoresFailure()});
 }
 
 void TTargetRunner::SetIsProgramTalking(bool value) {

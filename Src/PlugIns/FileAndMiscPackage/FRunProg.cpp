@@ -104,6 +104,7 @@ bool TCustomRunProgramAction::HasMissedPlace() {
   if (FPlaces.empty()) return false;
   for (const std::string& name : FromWindows::NamesLikePlaces(GetStartingDir({}), FPlaces)) {
     if (FNamesLikePlaces.contains(name)) continue;
+    NoteIsForWindows();
     LogError("There is no such place on this machine, and the program has made a file or folder of that name where it started: " + name);
     return true;
   }
@@ -219,6 +220,7 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
 TExpandedText TRunProgramAction::GetCommandLineParams() {
   TExpandedText parameters = TCustomRunProgramAction::GetCommandLineParams();
   for (const auto& found : FromWindows::FindIn(GetExecutable(), SplitArguments(parameters), {GetStartingDir({})})) {
+    NoteIsForWindows();
     if (found.IsFault) throw Exception(found.Text);
   }
   TShellCommand command;  // as a shell would get it
@@ -315,9 +317,12 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TShellCommand shell;
   shell.Add(command);
   std::vector<std::string> faults;
-  const auto all = ShellCommand::FindIn(shell.GetText(), Expand(GetExecutable()), {folder, GetOwnPath()});
+  const FromWindows::TStart start{folder, GetOwnPath()};
+  const auto all = ShellCommand::FindIn(shell.GetText(), Expand(GetExecutable()), start);
   for (const auto& found : all)
     if (found.IsFault) faults.push_back(found.Text);
+  if (!faults.empty() && std::ranges::any_of(FromWindows::FindIn(shell.GetText(), start), &FromWindows::TFinding::IsFault))
+    NoteIsForWindows();
   if (!faults.empty()) throw Exception(Text::Join(faults, "\r\n--> "));
   for (const auto& found : all) ActionLog().WarnOnce(found.Text, found.Text);
   if (shell.HasLetters()) LogInfo("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");

@@ -15,6 +15,7 @@ bool TCleanDirectoryAction::Execute() {
   if (!Expand("Directory", Directory, spec, Vanishes)) return false;
   const std::string& folder = spec.Path;
   if (!FileOps::IsFolder(folder)) {
+    if (const std::string why = WhyNeverThere(folder); !why.empty()) return FailWith(*this, {why});
     WarnOfLetters(*this, folder);
     if (FailIfNoDirectory && !spec.WasFound())
       return FailWith(*this, {"Directory not found : " + folder + "\r\nfailifnodirectory = false allows that"});

@@ -247,8 +247,6 @@ class TProjectCheck::TChecker {
     }
   }
 
-  static constexpr const char* kAsMacro = ", and here ismacro = true, which reads it at each use";
-
   // A reference to nothing stays in it as it is written.
   void CheckDefaultOfProject(IVariable& variable) {
     const std::string path = variable.GetDefaultValue(), why = variable.GetMakeEnv() ? FromWindows::WhyNoPlace(path) : "";
@@ -258,11 +256,14 @@ class TProjectCheck::TChecker {
     for (const TMatch& match : reference.Matches(variable.GetDefaultValue())) {
       const std::string name = match.GroupValue(1), how = FromWindows::HowHere(FromWindows::TKind::Variable, name);
       const PVariable other = FInstance->GetProject()->GetVariables()->ResolveVariable(name);
-      const auto setsIt = [&](const PAction& action) { return SetsVariable(*action, name); };
+      const auto isSet = [&](const std::string& one) {
+        return std::ranges::any_of(FActions, [&](const PAction& action) { return SetsVariable(*action, one); });
+      };
       const bool isLater = other && Text::IsBlank(other->GetDefaultValue()) && other->GetVariableScope() == TVariableScope::vtProject;
       if (!other && !how.empty())
-        Warn(how, nullptr, "The variable " + variable.GetName(), "names no variable: " + how + (how.ends_with("fills") ? kAsMacro : ""));
-      else if (isLater && !variable.GetIsMacro() && std::ranges::any_of(FActions, setsIt))
+        Warn(how, nullptr, "The variable " + variable.GetName(),
+             "names no variable: " + how + (how.ends_with("fills") ? ", and here ismacro = true, which reads it at each use" : ""));
+      else if (isLater && !variable.GetIsMacro() && isSet(name) && !isSet(variable.GetName()))
         Warn("later " + variable.GetName(), nullptr, "The variable " + variable.GetName(),
              "is read when the run begins, and %" + name + "% gets its value later: ismacro = true reads it at each use");
     }

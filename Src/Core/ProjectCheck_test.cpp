@@ -87,5 +87,18 @@ TEST_F(TProjectCheckTest, WhatScriptsShareAndTakeFromVariablesIsToldWithItsLines
                            testing::HasSubstr("The variable BACKUPS has \"\\\", which is a letter to Python: write %PROJECTDIR%/Backups")));
 }
 
+TEST_F(TProjectCheckTest, ADefaultThatIsReadTooEarlyIsTold) {
+  const std::string set = "\naction.variable.set variablename=TODAY newvalue=a\n", target = "variable name=TARGET defaultvalue=out/%TODAY%";
+  const auto told = [&](const std::string& text) {
+    Open(text);
+    return std::ranges::any_of(CheckProject(Instance),
+                               [](const auto& problem) { return problem.Text.find("gets its value later") != std::string::npos; });
+  };
+  EXPECT_TRUE(told("variable name=TODAY\n" + target + set));
+  EXPECT_FALSE(told("variable name=TODAY\n" + target + " ismacro=true" + set));
+  EXPECT_FALSE(told("variable name=TODAY defaultvalue=b\n" + target + set));
+  EXPECT_FALSE(told("variable name=TODAY\n" + target + "\n")) << "whoever starts the run may set it";
+}
+
 }  // namespace
 }  // namespace Brantex

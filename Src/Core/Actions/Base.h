@@ -115,6 +115,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool GetCanHaveScripts() { return true; }
   virtual bool GetCanIgnoreFailure() { return GetActionType() != TMwActionType::atRunActionListAction; }
   virtual bool GetIsErrorFatal() { return false; }
+  virtual bool AsksForFailure() { return false; }  // of the action before it
   virtual bool GetCanTimeout() { return false; }
   virtual bool GetTimedOut() { return false; }
   virtual bool CanRunUnderAsync() { return true; }
@@ -178,9 +179,15 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void StartAction(const std::shared_ptr<IMwActionContext>& context);
   bool DoExecute();
   virtual void EndAction(bool result);
-  // What it was to use is for Windows, such as a drive or a command: it would fail each night. IgnoreFailure is for what goes wrong in one.
+  // What it was to use is for Windows, such as a drive or a command. IgnoreFailure is for what goes wrong in one night, and passes over that only where the
+  // next step asks for it.
   void NoteIsForWindows();
-  bool IgnoresFailure();
+  void NotePlace(
+      const std::string&
+          path);  // that it looks at, as Expand does for names of files and folders: it fails on a drive, whatever it may overlook
+  bool IsForWindows() const;
+  bool FailsEachNight();
+  bool IgnoresFailure() { return FIgnoreFailure && GetCanIgnoreFailure() && !FailsEachNight(); }
   const std::shared_ptr<IMwActionContext>& GetActionContext() const { return FContext; }  // null outside a run
   virtual void SignalStop();                                                              // a running program may end by itself
   virtual void Terminate();                                                               // ends what the action waits for

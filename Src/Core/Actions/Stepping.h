@@ -16,6 +16,7 @@ struct TFailedAction {
   std::string ID;
   int Instance = 0;
   std::string Text;
+  bool IsForWindows = false;  // no "Ignore Failure" passes over it
 };
 
 // How a level of a run has ended.

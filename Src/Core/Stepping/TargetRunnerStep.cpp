@@ -193,8 +193,8 @@ void TTargetRunner::NameFailure(TMwAction& action) {
   const std::string reason = IsInterrupted() ? "" : ": " + ReasonOf(action);  // what a stopped one says is no reason
   std::lock_guard lock(FInnerFailure.Lock);
   const TFailedAction& inner = FInnerFailure.Action;
-  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), InOneLine(path + reason)};
-  else FOutcome.Failed = {inner.ID, inner.Instance, InOneLine(path) + " > " + inner.Text};
+  if (inner.ID.empty()) FOutcome.Failed = {action.GetObjectID(), action.GetRunCount(), InOneLine(path + reason), action.IsForWindows()};
+  else FOutcome.Failed = {inner.ID, inner.Instance, InOneLine(path) + " > " + inner.Text, inner.IsForWindows};
 }
 
 // What its program says of itself, or the first errors, of which one often is the heading of the next; and the last one.
@@ -211,6 +211,10 @@ std::string TTargetRunner::ReasonOf(TMwAction& action) {
 }
 
 void TTargetRunner::KeepInnerFailure(const TRunOutcome& nested, bool isBranch) {
+  if (!nested.Succeeded() && nested.Failed.IsForWindows) {
+    std::lock_guard lock(FGate.Lock);
+    if (FGate.Running) FGate.Running->NoteIsForWindows();
+  }
   std::lock_guard lock(FInnerFailure.Lock);
   if (isBranch && (nested.Succeeded() || !FInnerFailure.Action.ID.empty())) return;  // of several the first counts
   FInnerFailure.Action = nested.Succeeded() ? TFailedAction() : nested.Failed;

@@ -810,6 +810,11 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\". If none is meant, write: date +%%Y-%%m; echo %RESLT%\r\n"));
+  for (const char* name : {"%OUT%", "%%OUT%%"}) {
+    Write("trundoscmdaction command=\"export OUT=/srv/out\\nmkdir " + std::string(name) + "\"\n");
+    EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+    EXPECT_THAT(Output, HasSubstr("write \"$OUT\" in place of " + std::string(name)));
+  }
   Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read. If none is meant, write: echo $$(seq 1 9)\r\n"));

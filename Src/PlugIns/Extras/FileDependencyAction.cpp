@@ -190,6 +190,7 @@ std::vector<TFileDependencyAction::TFoundFile> TFileDependencyAction::FindFiles(
   };
   for (const TFileSpec& spec : SpecsOf(lines)) {
     const std::string& path = spec.Path;
+    NotePlace(path);
     const bool isFolder = FileOps::IsFolder(path);
     if (!isFolder && (spec.IsName || path.find('*') == path.npos)) {
       if (add(path)) continue;

@@ -60,6 +60,35 @@ TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
           "\n? Only disks with FAT or NTFS and Windows shares have the attributes hidden, system and archive. They stay as they are: dir/a.txt\n"));
 }
 
+// ---- What only Windows has -------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFileActionsTest, NothingPassesOverWhatIsForWindows) {
+  const std::string copy = "tcopyfilesaction filespec=dir/a.txt force=true ignorefailure=true target=";
+  for (const auto& [step, goesOn] : std::initializer_list<std::pair<std::string, bool>>{
+           {copy + "E:/Backup/", false},
+           {copy + "//nas-of-nobody/Backup", false},
+           {copy + "%APPDATA%/Backup", false},
+           {copy + "dir/a.txt/x", true},
+           {copy + "E:/Backup/\naction.if.prevfailed\n  action.group", true},
+           {"trundoscmdaction ignorefailure=true command=\"xcopy dir out\"", false},
+           {"trundoscmdaction ignorefailure=true command=\"cp dir/none out\"", true},
+           {"trunprogramaction ignorefailure=true programname=cmd.exe params=/c", false},
+           {"action.group.parallel ignorefailure=true\n  " + copy + "E:/Backup/\n  action.group", false},
+           {"tfileexistsaction existsmode=feIgnore fileordirectory=D:/lock", false},
+           {"tfileexistsaction existsmode=feIgnore fileordirectory=\"\\qD:/lock\\q\"", false},
+           {"tdeletedirectoryaction fileordirectory=D:/old", false},
+           {"tcleandirectoryaction failifnodirectory=false directory=D:/old", false},
+           {"variable name=TO defaultvalue=out/%DATE%\n" + copy + "%TO%/", false},
+           {"variable name=TO defaultvalue=/srv/%DATE%\ntrundoscmdaction command=\"true %TO%/x\"", false},
+           {copy + "out/%%DATE%%/", true},
+       }) {
+    WriteAll("dir/saved", "");
+    const std::string log = Run(step + "\ntdeletefilesaction filespec=dir/saved");
+    EXPECT_EQ(FileOps::Exists("dir/saved"), !goesOn) << step << "\n" << log;
+    EXPECT_THAT(log, EndsWith(goesOn ? "ok" : "failed"));
+  }
+}
+
 // ---- If File/Folder Exists -------------------------------------------------------------------------------------------------------------
 
 TEST_F(TFileActionsTest, WhatExistsDecidesTheResult) {

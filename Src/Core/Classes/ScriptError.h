@@ -80,6 +80,7 @@ struct EScriptError : Exception {
   int Line = 0;               // from 1; 0 while unknown
   int Column = 0;             // from 1
   bool IsForWindows = false;  // what failed can't be had on this machine, however often it is tried
+  bool MayPass = false;       // but for a share that this machine knows
   bool EndsScript = false;    // whatever the script does with errors: it would write to a drive or share that isn't there
 
   std::string TextWithSource() const;

@@ -72,7 +72,7 @@ std::string TMwScriptEngine::ReportFailure(const std::string& scriptName, const 
   const std::string place = scriptError ? scriptError->Place() : std::string();
   const std::string title = "Error Executing script : " + scriptName;
   if (!FAction || !FAction->GetActionContext()) throw Exception(title + "\r\n" + text + (place.empty() ? "" : "\r\n" + place));
-  if (scriptError && scriptError->IsForWindows) FAction->NoteIsForWindows();
+  if (scriptError && scriptError->IsForWindows && !scriptError->MayPass) FAction->NoteIsForWindows();
   FAction->LogError(title);
   FAction->LogError(text);
   if (!place.empty()) FAction->LogError(place);

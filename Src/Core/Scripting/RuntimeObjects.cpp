@@ -1,5 +1,6 @@
 #include "Core/Scripting/RuntimeObjects.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Scripting/Dictionary.h"
 #include "Core/Scripting/FileSystemObject.h"
 #include "Core/Scripting/ScriptRegExp.h"
@@ -41,9 +42,12 @@ bool CanCreateScriptObject(const std::string& name) {
   }
 }
 
+static bool IsNeverHere(std::string_view path) { return !WhyNeverHere(Text::Replace(path, "\\", "/")).empty(); }
+
 void FailScript(int number, std::string_view about) {
   EScriptError error(number, ScriptErrorText(number, about), "Script runtime error");
   error.IsForWindows = number == CannotCreateObject || !FromWindows::WhyNoPlace(about).empty();
+  error.MayPass = number != CannotCreateObject && !IsNeverHere(about);
   throw error;
 }
 
@@ -59,22 +63,23 @@ void FailFile(int systemError, std::string_view path) {
   }
 }
 
-static void EndScript(const std::string& why) {
+static void EndScript(const std::string& why, bool isForWindows) {
   EScriptError error(PathNotFound, why, "Script runtime error");
   error.EndsScript = true;
+  error.IsForWindows = isForWindows;
   throw error;
 }
 
 void CheckTarget(const std::string& path) {
-  if (path == "/" || path == "\\") EndScript("\"" + path + "\" alone is the machine's root: the folder before it is empty");
+  if (path == "/" || path == "\\") EndScript("\"" + path + "\" alone is the machine's root: the folder before it is empty", false);
   const bool isJoined = path.starts_with("//") && TPathUtils::DirectoryExists(path.substr(1, path.find('/', 2) - 1));  // "/" + "/tmp/a"
   const std::string why = isJoined ? "" : FromWindows::WhyNoPlace(path + "/");                                         // of "D:", too
-  if (!why.empty()) EndScript(path + " " + why);
+  if (!why.empty()) EndScript(path + " " + why, IsNeverHere(path));
 }
 
 void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand) {
   const auto target = std::ranges::find_if(foundInCommand, &FromWindows::TFinding::IsTarget);
-  if (target != foundInCommand.end()) EndScript(target->Text);
+  if (target != foundInCommand.end()) EndScript(target->Text, true);
 }
 
 TScriptArguments::TScriptArguments(std::vector<TVariant>& values, size_t least, size_t most) : FValues(values) {

@@ -73,6 +73,9 @@ TEST_F(TFileActionsTest, NothingPassesOverWhatIsForWindows) {
            {"trundoscmdaction ignorefailure=true command=\"xcopy dir out\"", false},
            {"trundoscmdaction ignorefailure=true command=\"cp dir/none out\"", true},
            {"trunprogramaction ignorefailure=true programname=cmd.exe params=/c", false},
+           {"tmwscriptaction ignorefailure=true\n  action.script name=OnExecute scriptlanguage=VBScript "
+            "script=\"CreateObject(\\qScripting.FileSystemObject\\q).CopyFile \\qdir/a.txt\\q, \\qD:/x/\\q\"",
+            false},
            {"action.group.parallel ignorefailure=true\n  " + copy + "E:/Backup/\n  action.group", false},
            {"tfileexistsaction existsmode=feIgnore fileordirectory=D:/lock", false},
            {"tfileexistsaction existsmode=feIgnore fileordirectory=\"\\qD:/lock\\q\"", false},

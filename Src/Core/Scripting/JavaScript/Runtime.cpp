@@ -464,7 +464,10 @@ JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
   set("description", message);
   set("number", JSValueMakeNumber(FContext, NumberForScript(error.Number)));
   set("source", JSValueMakeString(FContext, TJSText(error.Source)));
-  if (error.EndsScript && !FEnd) FEnd = FailureOf(object);
+  if (error.EndsScript && !FEnd) {
+    FEnd = FailureOf(object);
+    FEnd->IsForWindows = error.IsForWindows;
+  }
   return object;
 }
 

@@ -212,9 +212,10 @@ void TScript::EndLines() {
   }
 }
 
-void TScript::End(const std::string& why) {
+void TScript::End(const std::string& why, bool isForWindows) {
   if (FEnding || FRun->IsInCopy()) return;
   FEnding.emplace(ScriptErrors::PathNotFound, why, "Python runtime error");
+  FEnding->IsForWindows = isForWindows;
   PyFrameObject* frame = PyEval_GetFrame();
   Py_XINCREF(frame);
   while (frame) {

@@ -33,7 +33,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   void WriteLine(TStream stream, const std::string& line);  // beside what the script itself is writing
   void OnRunThread(const std::function<void()>& call);
   // The script does nothing more, whatever it does with errors: all that it tries fails with this reason, and so does it in the end.
-  void End(const std::string& why);
+  void End(const std::string& why, bool isForWindows = true);
   const EScriptError* Ending() const { return FEnding ? &*FEnding : nullptr; }
 
  private:

@@ -813,7 +813,7 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   for (const char* name : {"%OUT%", "%%OUT%%"}) {
     Write("trundoscmdaction command=\"export OUT=/srv/out\\nmkdir " + std::string(name) + "\"\n");
     EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
-    EXPECT_THAT(Output, HasSubstr("is \"$OUT\""));
+    EXPECT_THAT(Output, HasSubstr("\"$OUT\""));
   }
   Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);

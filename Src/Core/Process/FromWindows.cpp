@@ -625,7 +625,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == one.Text; })) found.push_back(one);
   };
   // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
-  static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(\w{4,})%))", {});
+  static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(?<!'%%)(\w{4,})%))", {});
   static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"},
       runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"}, ofFiles{"-o", "<", "find"};
   std::string program, folder = start.Folder;
@@ -706,8 +706,9 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
     return found;
   }
   const bool isWriter = IsWriter(program), isTarget = isWriter || (entry && IsWriterThere(program));
-  for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program) || NameOf(program) == "pwsh"); ++i) {
-    const std::string place = PlaceIn(words[i], words[i - 1], program), other = WhyOtherName(words[i], start.Folder);
+  const bool isPowerShell = NameOf(program) == "pwsh";  // to which "\" parts folders
+  for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program) || isPowerShell); ++i) {
+    const std::string place = PlaceIn(words[i], words[i - 1], program), other = isPowerShell ? "" : WhyOtherName(words[i], start.Folder);
     if (!place.empty()) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = isTarget});
     else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
   }

@@ -852,7 +852,7 @@ const std::vector<TLook>& Looks() {
       {"JavaScript Python", TRegularExpression(R"re(\.(?:indexOf|includes|replace|startsWith|endsWith|find)\(\s*["'](\\\\[\w .-]{2,}\\\\)["'])re", {IgnoreCase}), NotInPaths},
       {"JavaScript", TRegularExpression(R"re([!=]==?\s*[\w.]+\s*\+\s*["']((?:\\\\[\w .-]{2,}){2,})["'])re", {}), NotInPaths},
       {"Python", TRegularExpression(R"re(["'](\\\\[\w .-]{2,}\\\\)["']\s*(?:not\s+)?in\b)re", {}), NotInPaths},
-      {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
+      {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^,\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
        [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
       {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}),
        [](const std::string& name) { return HowHere(Cmdlet, name); }},

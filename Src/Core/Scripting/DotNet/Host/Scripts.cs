@@ -192,6 +192,14 @@ namespace Corvane.Host {
     // Of names that scripts don't declare; null: there is none, or it wants arguments.
     public static object[] ValuesOf(object[] names) { return Site.Values(names); }
     public static object[] AreOfRun(object[] names) { return Variables == null ? new object[names.Length] : Variables.Has(names); }
+    // PROJECTDIR\keep is a folder to all actions. Scripts compare it with the paths that they find.
+    internal static object PathOfHere(object value) {
+      var text = value as string;
+      if (text == null || !text.StartsWith("/") || text.IndexOf('\\') < 0) return value;
+      Match path = OfWindows.Match(text);
+      return path.Success && Directory.Exists(path.Groups[1].Value) && !File.Exists(text) ? text.Replace('\\', '/') : text;
+    }
+    static readonly Regex OfWindows = new Regex(@"^(/[^\\\n]*)(\\[\w.-][\w .-]*)+\\?$");
     public static Array Comparisons { get; set; }  // those with a variable of the run to the left
     public static object Guard { get; set; }       // a block of PowerShell
     internal static void Look(string name, object value) {

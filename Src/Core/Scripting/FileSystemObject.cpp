@@ -158,9 +158,11 @@ void CopyLink(const std::string& source, const std::string& target, bool overwri
   Do(target, [&] { RenameFile(unfinished, target, overwrite); });
 }
 
-// What follows mostly deletes the source.
+// What follows mostly deletes the source. A link to it, which a copy may have in its place, stays.
 void CopyOneFileElsewhere(const std::string& source, const std::string& target, bool overwrite) {
-  if (FileOps::IsSame(source, target)) FailScript(PermissionDenied, target);
+  const bool isItself =
+      FileOps::NameOf(source) == FileOps::NameOf(target) && FileOps::IsSame(FileOps::FolderOf(source), FileOps::FolderOf(target));
+  if (isItself) FailScript(PermissionDenied, target);
   CopyOneFile(source, target, overwrite);
 }
 

@@ -850,7 +850,8 @@ const std::vector<TLook>& Looks() {
       {"JavaScript", TRegularExpression(R"re(StdOut\.ReadAll\(\)[^}]*?\.(split\(["']\\r\\n["']\)))re", {}),
        [](const std::string& call) { return call + " finds no line in what programs write here: split(\"\\n\") does"; }},
       {"JavaScript Python", TRegularExpression(R"re(\.(?:indexOf|includes|replace|startsWith|endsWith|find)\(\s*["'](\\\\[\w .-]{2,}\\\\)["'])re", {IgnoreCase}), NotInPaths},
-      {"JavaScript", TRegularExpression(R"re([!=]==?\s*[\w.]+\s*\+\s*["']((?:\\\\[\w .-]{2,}){2,})["'])re", {}), NotInPaths},
+      {"JavaScript", TRegularExpression(R"re((?:[!=]==?|\[)\s*[\w.]+\s*\+\s*["']((?:\\\\[\w .-]{2,}){2,})["'])re", {}), NotInPaths},
+      {"JavaScript Python", TRegularExpression(R"re((?:[=(,!]\s*/|\bre\.\w+\(\s*r["'])(?:\.\*)?(\\\\[\w .-]{2,}\\\\))re", {}), NotInPaths},
       {"Python", TRegularExpression(R"re(["'](\\\\[\w .-]{2,}\\\\)["']\s*(?:not\s+)?in\b)re", {}), NotInPaths},
       {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^,\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
        [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
@@ -899,25 +900,32 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
 
 std::optional<TFinding> FindLostException(const std::string& script, const std::string& language) {
   using enum RegExOption;
-  static const TRegularExpression taken(
-      R"re((?:os\.(?:remove|unlink|rename|replace)|shutil\.(?:move|rmtree))\(\s*(?:str\()?(\w+)\s*[,)]|\b(\w+)\.(?:unlink|rmdir|rename)\()re");
-  static const TRegularExpression ofObject(R"re(\b(\w+)\s*=\s*[^;\r\n=]*\.Path\s*(?:;|$))re", {MultiLine}),
-      takes(R"re(\.(?:Delete|Move(?!Next))\w*\s*\()re");
-  static const TRegularExpression knowsBoth(R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\))re");  // p.replace(/\\//g, "\\")
-  const bool isPython = Text::Same(language, "Python"), isJavaScript = Text::Same(language, "JavaScript");
-  if (script.find("\\") == script.npos || !(isPython || (isJavaScript && takes.IsMatch(script))) || knowsBoth.IsMatch(script)) return {};
+  struct TLanguage {
+    TRegularExpression Takes, Path;  // what deletes or moves, and the names that surely hold a path of this machine
+  };
+  static const TLanguage javaScript{TRegularExpression(R"re(\.(?:Delete|Move(?!Next))\w*\s*\()re"),
+                                    TRegularExpression(R"re(\b(\w+)\s*=\s*[^;\r\n=]*\.Path\s*(?:;|$)|\.(Path)\b)re", {MultiLine})};
+  static const std::string deleting = R"re((?:\bos\.(?:remove|unlink|rename|replace|rmdir)|\bshutil\.(?:move|rmtree)))re";
+  static const TLanguage python{TRegularExpression(deleting + R"re(\(|\.(?:unlink|rmdir|rename)\()re"),
+                                TRegularExpression(deleting + R"re(\(\s*(?:str\()?(\w+)\s*[,)]|\b(\w+)\.(?:unlink|rmdir|rename)\()re" +
+                                                   R"re(|\bfor\s+(\w+)\b[^\r\n:]*\bin\b[^\r\n:]*(?:\bos\.walk|glob)\()re")};
+  static const TRegularExpression knowsBoth(R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\))re");  // p.replace(/\//g, "\\")
+  const TLanguage* own = Text::Same(language, "Python") ? &python : Text::Same(language, "JavaScript") ? &javaScript : nullptr;
+  if (!own || script.find('\\') == script.npos || !own->Takes.IsMatch(script) || knowsBoth.IsMatch(script)) return {};
   std::set<std::string> names;
-  for (const TMatch& match : (isPython ? taken : ofObject).Matches(script)) names.insert(match.GroupValue(1) + match.GroupValue(2));
-  if (isJavaScript) names.insert("Path");
+  for (const TMatch& match : own->Path.Matches(script)) names.insert(match.GroupValue(1) + match.GroupValue(2) + match.GroupValue(3));
   for (const std::string& name : names) {
     const std::string folder = R"re((?:["'`/}](?=\\\\)|\br["'])(\\{1,2}[\w .-]{2,}(?:\\{1,2}[\w .-]*)*))re";
-    const std::string sought =
-        R"re((?:\.to\w+\(\)|\.lower\(\))?\s*(?:[!=]==?|\.(?:indexOf|includes|replace|startsWith|endsWith|find|startswith|endswith)\()[^\r\n;:#&|,]*?)re";
-    const TRegularExpression look("\\b" + name + sought + folder + "|" + folder + R"re(["']\s*(?:not\s+)?in\s+(?:str\()?)re" + name +
-                                  "\\b");
+    const std::string asked =
+        R"re(\b\)?(?:\.to\w+\(\)|\.lower\(\))?\s*(?:[!=]==?|\.(?:indexOf|includes|replace|startsWith|endsWith|find|startswith|endswith)\()[^\r\n;:#&|,]*?)re";
+    const std::string cut = R"re(\b\)?\.r?(?:split|partition|find)\(\s*["'](\\\\)["']\s*\)(?!\.join))re";
+    const std::string asking = R"re((?:["']\s*(?:not\s+)?in\s+(?:str\()?|/\w*\.(?:test|exec)\(\s*(?:[\w.()]+\.)?))re";
+    const TRegularExpression look("\\b" + name + asked + folder + "|\\b" + name + cut + "|" + folder + asking + name + "\\b");
     for (const TMatch& match : look.Matches(script)) {
-      const std::string written = match.GroupValue(1) + match.GroupValue(2), here = WithSlashes(written);
-      if (script.find(here) == script.npos) return TFinding{NotInPaths(written), true, match.ByteStart()};
+      const std::string written = match.GroupValue(1) + match.GroupValue(2) + match.GroupValue(3), here = WithSlashes(written);
+      const bool isKnown =
+          here != "/" ? script.find(here) != script.npos : script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
+      if (!isKnown) return TFinding{NotInPaths(written), true, match.ByteStart()};
     }
   }
   return {};

@@ -205,18 +205,21 @@ TEST(FromWindows, AScriptThatWouldSpareNothingIsRefused) {
     return FromWindows::FindLostException(text, language).has_value();
   };
   const std::string ofPath = "var p = e.item().Path;\nfso.DeleteFile(p);\n", remove = "os.remove(p)\n";
-  for (const char* text :
-       {R"(p.indexOf("\\keep\\") == -1)", R"(p != ProjectDir + "\\Logs\\a.log")", R"(f.Path.replace("\\Inbox\\", "\\Out\\"))"})
+  for (const char* text : {R"(p.indexOf("\\keep\\") == -1)", R"(p != ProjectDir + "\\Logs\\a.log")",
+                           R"(f.Path.replace("\\Inbox\\", "\\Out\\"))", R"(/\\keep\\/i.test(p))", R"(p.split("\\").pop())"})
     EXPECT_TRUE(isLost(ofPath + text, "JavaScript")) << text;
   for (const char* text :
-       {R"(if "\\keep\\" not in p:)", R"(if p != x + "\\a.log":)", R"(q = p.replace(r"\Inbox", r"\Out"))", R"(p == f"{x}\\Logs\\a")"})
+       {R"(if "\\keep\\" not in p:)", R"(if p != x + "\\a.log":)", R"(q = p.replace(r"\Inbox", r"\Out"))", R"(p == f"{x}\\Logs\\a")",
+        R"(for root, d, f in os.walk(x): root.endswith("\\keep"))", R"(if "\\keep\\" in str(p):)", R"(n = p.split("\\")[-1])"})
     EXPECT_TRUE(isLost(remove + text, "Python")) << text;
-  for (const char* text : {R"(p.replace(/\\/g, "/"))", R"(user.split("\\"))", R"(text.replace("\\Debug\\", "\\Release\\"))",
-                           R"(q != ProjectDir + "\\Logs\\a.log")", R"(p.indexOf("\\keep\\") < 0 && p.indexOf("/keep/") < 0)",
-                           R"(p.replace(/\//g, "\\").indexOf("\\keep\\"))", R"(p != "\ntext")"})
+  for (const char* text :
+       {R"(p.replace(/\\/g, "/"))", R"(user.split("\\"))", R"(text.replace("\\Debug\\", "\\Release\\"))",
+        R"(q != ProjectDir + "\\Logs\\a.log")", R"(p.indexOf("\\keep\\") < 0 && p.indexOf("/keep/") < 0)",
+        R"(p.replace(/\//g, "\\").indexOf("\\keep\\"))", R"(p != "\ntext")", R"(p.split("\\").join("/"))", R"(p.split("\\").join("\\\\"))"})
     EXPECT_FALSE(isLost(ofPath + text, "JavaScript")) << text;
-  for (const char* text : {R"(if "\\keep\\" not in line:)", R"(text.replace("\\section", "\\chapter"))",
-                           R"(if os.name == "nt" and "\\keep\\" in p:)", R"(re.sub(r"\\", "/", p))"})
+  for (const char* text :
+       {R"(if "\\keep\\" not in line:)", R"(text.replace("\\section", "\\chapter"))", R"(if os.name == "nt" and "\\keep\\" in p:)",
+        R"(re.sub(r"\\", "/", p))", R"(n = p.split("\\")[-1].split("/"))", R"(for line in open(p): "\\keep\\" in line)"})
     EXPECT_FALSE(isLost(remove + text, "Python")) << text;
   EXPECT_FALSE(isLost(R"(var p = f.Path; if (p.indexOf("\\keep\\") == -1) Action.Echo(p))", "JavaScript"));  // it does no harm
 }

@@ -132,7 +132,7 @@ std::string WhyNeverThere(const std::string& folder) {
 std::string WhyNeverHere(const std::string& written) {
   std::string path = StripQuotes(written);
   if (path.size() == 2) path += '/';
-  if (FromWindows::WhyNoPlace(path).empty()) return {};
+  if (FromWindows::WhyNoPlace(path).empty() || FileOps::Exists(path)) return {};  // a file may be called D:\x here
   const bool isShare = path.starts_with("//");
   const bool isKnown = FileOps::Exists(isShare ? path.substr(0, path.find('/', 2)) : FileOps::FolderOf(path)) || !MissingDisk(path).empty();
   return isKnown ? std::string() : MissingPlace(path);

@@ -740,12 +740,18 @@ std::string WithPathsOfHere(std::string command) {
 }
 
 std::set<std::string> NamesLikePlaces(const std::string& folder, const std::string& text) {
-  static const TRegularExpression place(R"(^(?:[A-Za-z]:|\\{1,2}[A-Za-z][\w.-]*)\\)", {});
+  static const TRegularExpression place(R"(^(?:[A-Za-z]:|\\{1,2}[A-Za-z][\w.-]*)\\)", {}),
+      written(R"re((?|"([^"\n]*\\[^"\n]*)"|([^\s"'<>|;&]+\\[^\s"'<>|;&]*)))re", {});
+  const std::filesystem::path start = folder.empty() ? "." : folder;
   std::set<std::string> names;
   std::error_code none;
-  for (const auto& entry : std::filesystem::directory_iterator(folder.empty() ? "." : folder, none)) {
-    const std::string name = entry.path().filename();
-    if (name.find('\\') != name.npos && (place.IsMatch(name) || text.find(name) != text.npos)) names.insert(name);
+  for (const TMatch& match : written.Matches(text)) {
+    const std::string name = match.GroupValue(1);
+    if (name.find('/') == name.npos && std::filesystem::exists(start / name, none)) names.insert(name);
+  }
+  if (text.find(":\\") == text.npos && text.find("\\\\") == text.npos) return names;
+  for (const auto& entry : std::filesystem::directory_iterator(start, none)) {
+    if (const std::string name = entry.path().filename(); place.IsMatch(name)) names.insert(name);
   }
   return names;
 }

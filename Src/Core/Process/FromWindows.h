@@ -56,7 +56,7 @@ std::optional<TFinding> FindLostException(const std::string& script, const std::
 // what the shell and the program make of it, as in grep "/usr\|/opt".
 std::string WithPathsOfHere(std::string command);
 
-// What lies there under a name such as D:\Backup, or Backup\a.zip where that stands in the text: a program has taken the place for a name.
+// What lies there under a name such as D:\Backup, or Backup\a.zip, where such a name stands in the text: a program has taken the place for a name.
 std::set<std::string> NamesLikePlaces(const std::string& folder, const std::string& text);
 
 // Return codes below 8 are Robocopy's successes, and a project may say so. What copies in its place fails with 1.

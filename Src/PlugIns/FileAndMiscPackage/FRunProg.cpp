@@ -50,7 +50,7 @@ void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
   FLastOutput = {};
   FPlaces = builder.GetAsLogString();
-  if (!RegEx::IsMatch(FPlaces, R"([\w:\\]\\\w)")) FPlaces.clear();
+  if (FPlaces.find('\\') == FPlaces.npos) FPlaces.clear();
   if (!FPlaces.empty()) FNamesLikePlaces = FromWindows::NamesLikePlaces(GetStartingDir({}), FPlaces);
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }

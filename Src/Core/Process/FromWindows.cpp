@@ -624,6 +624,8 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   const auto add = [&](const TFinding& one) {
     if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == one.Text; })) found.push_back(one);
   };
+  static const TRegularExpression wholeInQuotes(R"re(^\s*""[^\s";|&])re", {});  // ""C:\7z.exe" a "x.7z" "in""
+  if (wholeInQuotes.IsMatch(command.Text())) add({"The quotes around the whole command are for Windows. Leave them out", true});
   // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
   static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(?<!'%%)(\w{4,})%))", {});
   static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"},

@@ -45,6 +45,7 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"move \"/in/*.csv\" /out", "? \"*\" is a letter"},
       {"cp \"$IN/*.csv\" /out", "? \"*\" is a letter"},
       {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
+      {"\"\"7z\" a \"x.7z\" \"in\"\"", "! The quotes around the whole command are for Windows"},
       {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},
       {"sudo -u ann tar -czf \"D:\\a.tgz\" a && rm -r a", "! D:\\a.tgz names a drive"},
       {"find . -exec cp {} \"D:\\a\" \\;", "! D:\\a names a drive"},

@@ -128,6 +128,7 @@ TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
       {"open('D:\\\\a', 'w')", "D:\\a names a drive"},
       {"shutil.copy('/etc/passwd', pathlib.Path(r'\\\\nas\\b'))", "\\\\nas\\b names a share"},
       {"os.system('copy a b')", "\"copy\" is for Windows"},
+      {"os.system('cp \"/etc/passwd\" \"/no/such\\\\\"')", "A quote isn't closed"},
       {"subprocess.run(['tar', '-cf', r'D:\\a.tar', '/etc/passwd'])", "D:\\a.tar names a drive"},
       {"glob.glob(base + '\\\\in\\\\*.csv')", "\"\\\" is a letter in a name"},
   };

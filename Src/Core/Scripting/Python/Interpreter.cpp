@@ -95,7 +95,9 @@ TFault FaultOfProgram(PyObject* words) {
   const auto target = std::ranges::find_if(found, &FromWindows::TFinding::IsTarget);
   if (target != found.end()) return {target->Text, true};
   const auto fault = std::ranges::find_if(found, &FromWindows::TFinding::IsFault);
-  return {fault == found.end() ? "" : fault->Text};
+  if (fault != found.end()) return {fault->Text};
+  const bool isOpen = isOfShell && TShellText(command[2]).IsQuoted();  // cp "a" "b\"
+  return {isOpen ? "A quote isn't closed, and no shell would run this: behind \"\\\" it is a letter" : ""};
 }
 
 // To Python D:\x is the name of a file in the present folder, and a shell that can't find "copy" is no error: what follows mostly deletes the source.

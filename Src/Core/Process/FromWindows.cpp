@@ -917,7 +917,9 @@ std::optional<TFinding> FindLostException(const std::string& script, const std::
   static const TLanguage python{TRegularExpression(deleting + R"re(\(|\.(?:unlink|rmdir|rename)\()re"),
                                 TRegularExpression(deleting + R"re(\(\s*(?:str\()?(\w+)\s*[,)]|\b(\w+)\.(?:unlink|rmdir|rename)\()re" +
                                                    R"re(|\bfor\s+(\w+)\b[^\r\n:]*\bin\b[^\r\n:]*(?:\bos\.walk|glob)\()re")};
-  static const TRegularExpression knowsBoth(R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\))re");  // p.replace(/\//g, "\\")
+  // p.replace(/\//g, "\\"), "\\" in p
+  static const TRegularExpression knowsBoth(
+      R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\)|["']\\\\["']\s+(?:not\s+)?in\b|\.indexOf\(\s*["']\\\\["'])re");
   const TLanguage* own = Text::Same(language, "Python") ? &python : Text::Same(language, "JavaScript") ? &javaScript : nullptr;
   if (!own || script.find('\\') == script.npos || !own->Takes.IsMatch(script) || knowsBoth.IsMatch(script)) return {};
   std::set<std::string> names;

@@ -218,9 +218,10 @@ TEST(FromWindows, AScriptThatWouldSpareNothingIsRefused) {
         R"(q != ProjectDir + "\\Logs\\a.log")", R"(p.indexOf("\\keep\\") < 0 && p.indexOf("/keep/") < 0)",
         R"(p.replace(/\//g, "\\").indexOf("\\keep\\"))", R"(p != "\ntext")", R"(p.split("\\").join("/"))", R"(p.split("\\").join("\\\\"))"})
     EXPECT_FALSE(isLost(ofPath + text, "JavaScript")) << text;
-  for (const char* text :
-       {R"(if "\\keep\\" not in line:)", R"(text.replace("\\section", "\\chapter"))", R"(if os.name == "nt" and "\\keep\\" in p:)",
-        R"(re.sub(r"\\", "/", p))", R"(n = p.split("\\")[-1].split("/"))", R"(for line in open(p): "\\keep\\" in line)"})
+  for (const char* text : {R"(if "\\keep\\" not in line:)", R"(text.replace("\\section", "\\chapter"))",
+                           R"(if os.name == "nt" and "\\keep\\" in p:)", R"(re.sub(r"\\", "/", p))", R"(n = p.split("\\")[-1].split("/"))",
+                           R"(for line in open(p): "\\keep\\" in line)", R"(n = p.split("\\")[-1] if "\\" in p else os.path.basename(p))",
+                           R"(ini = h + "\\AppData" if os.path.exists(h + "\\AppData") else h)"})
     EXPECT_FALSE(isLost(remove + text, "Python")) << text;
   EXPECT_FALSE(isLost(R"(var p = f.Path; if (p.indexOf("\\keep\\") == -1) Action.Echo(p))", "JavaScript"));  // it does no harm
 }

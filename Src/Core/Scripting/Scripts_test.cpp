@@ -100,6 +100,7 @@ except: pass)",
        {{R"(shutil.copy(f, 'D:\\'))", R"(D:\ names a drive)"},
         {R"(shutil.move(f, r'\\nas\b'))", R"(\\nas\b names a share)"},
         {R"(os.makedirs('D:/b', exist_ok=True))", "D: names a drive"},
+        {R"(shutil.copy(f, os.path.dirname(f) + '\\b'))", R"("\" is a letter in a name)"},
         {R"(subprocess.run(['xcopy', 'a', r'D:\b']))", R"(D:\b names a drive)"}},
        {R"(open(r'D:\b'))", R"(os.path.exists('D:/') and os.mkdir('D:/b'))", R"(subprocess.run(['ipconfig']))"}}};
   const std::string file = Folder / "a.csv";

@@ -49,7 +49,7 @@ void KeepSmallBlocks() {
 
 struct TFault {
   std::string Text;
-  bool EndsScript = false;  // it would write to a drive or share that isn't there
+  bool EndsScript = false;  // it would write to a drive or share that isn't there, or to a\b where a/b is meant
 };
 
 // Where the path that is opened, looked into or made stands among the arguments of one of Python's events; -1 for all others.
@@ -76,7 +76,7 @@ TFault FaultOfPath(PyObject* path, bool isWritten) {
   if (!isDrive && (text.find('\\') == text.npos || access(text.c_str(), F_OK) == 0))
     return {};                                                  // an earlier run may have made a folder "D:"
   const std::string why = FromWindows::WhyNoPlace(text + "/");  // of "D:", too
-  return why.empty() ? TFault{FromWindows::WhyOtherName(text, {})} : TFault{text + " " + why, isWritten};
+  return why.empty() ? TFault{FromWindows::WhyOtherName(text, {}), isWritten} : TFault{text + " " + why, isWritten};
 }
 
 // It only looks into the interpreter, as the end of a script does.

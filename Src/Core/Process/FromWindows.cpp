@@ -420,7 +420,10 @@ const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& s
   if (Text::EndsWith(names[0], ".exe")) names[0] = NameOf(names[0]);
   const TEntry* entry = Find(names, {Command, Idle});
   if (!entry) entry = Find(words, {Command, Idle});
-  return entry && Find({words[0]}, {Command, Idle}) && IsProgramHere(words[0], start) ? nullptr : entry;
+  const bool looksThere =
+      words.size() > 1 && words[0] == "find" && TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(words[1], start.Folder));
+  const bool isOfHere = looksThere || (Find({words[0]}, {Command, Idle}) && IsProgramHere(words[0], start));
+  return isOfHere ? nullptr : entry;
 }
 
 // ---- Commands --------------------------------------------------------------------------------------------------------------------------
@@ -645,7 +648,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     if (isFirst || (mayBeRun && IsProgramHere(word, start))) program = NameOf(Plain(word));  // sudo -u ann tar -cf a.tar b
     if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
-      entry = FindCommand(words, start);
+      entry = FindCommand(words, {folder, start.Path});
       if (entry && entry->Words[0] == "if") behindIf = i + entry->Words.size();
       const bool isNamed = entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, i, entry->Row->Here);
       isMissing = isNamed && entry->Row->Kind == Command;
@@ -681,7 +684,8 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       add({other, true, tokens[i].Start});
     if (program == "cd" && !isFirst) folder = TPathUtils::ExpandRelativePath(Plain(word), folder);
   }
-  for (size_t i = 0; isFromWindows && i + 1 < tokens.size(); ++i) {
+  const bool waits = std::ranges::any_of(tokens, [&](const TToken& token) { return command.TextOf(token) == "wait"; });
+  for (size_t i = 0; isFromWindows && !waits && i + 1 < tokens.size(); ++i) {
     if (IsSign(command, i, "&") && tokens[i + 1].Kind == TToken::Word)
       add({"\"&\" doesn't wait here for what stands before it: write \";\", or \"&&\" where what follows needs that", true,
            tokens[i].Start});

@@ -135,6 +135,7 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "if true; then xcopy a b; else cp a b; fi",
                               "zip -r a.zip .. -x ..\\*; cp ..\\ a b; zip a \"/tmp/\\*\"; grep \"..\\b\" a; cd ..",
                               "find . *.log; find . -name a.txt; ls | xargs find",
+                              "cd / && find usr a.txt",
                               "rsync -a --exclude=\"D:\\*\" a b; tar --exclude 'C:\\*' -cf a.tar b; zip a.zip b -x \"D:\\*\"",
                               "mosquitto_pub -m \"D:\\in\"; ./deploy.sh \"D:\\in\"; env A=/opt/tar wine a \"D:\\in\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;

@@ -712,9 +712,10 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
     return found;
   }
   const bool isWriter = IsWriter(program), isTarget = isWriter || (entry && IsWriterThere(program));
-  const bool isPowerShell = NameOf(program) == "pwsh";  // to which "\" parts folders
+  const std::string name = NameOf(program);
+  const bool isPowerShell = name == "pwsh" || name == "powershell";  // to which "\" parts folders
   for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program) || isPowerShell); ++i) {
-    const std::string place = PlaceIn(words[i], words[i - 1], program), other = isPowerShell ? "" : WhyOtherName(words[i], start.Folder);
+    const std::string place = PlaceIn(words[i], words[i - 1], name), other = isPowerShell ? "" : WhyOtherName(words[i], start.Folder);
     if (!place.empty()) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = isTarget});
     else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
   }

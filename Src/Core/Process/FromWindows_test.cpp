@@ -92,6 +92,7 @@ TEST(FromWindows, WithoutAShellAProgramGetsOthersNames) {
   };
   EXPECT_THAT(found("C:\\x y\\MSBuild.exe", {"a.sln"}), HasSubstr("Here it is: dotnet, with build as its first parameter"));
   EXPECT_THAT(found("pwsh", {"-File", "..\\a.ps1"}), IsEmpty());
+  EXPECT_THAT(found("C:\\x\\powershell.exe", {"-Command", "Compress-Archive -Path D:\\a"}), HasSubstr("D:\\a names a drive"));
   EXPECT_THAT(found("robocopy", {"a", "b", "/e"}), HasSubstr("Here it is: the action Robocopy"));
   EXPECT_THAT(found("xcopy", {"a", "b", "/e"}), HasSubstr("In Run DOS Command it is: mkdir"));
   EXPECT_THAT(found("cmd.exe", {"/c", "del", "a b"}), HasSubstr("\"del\" is for Windows"));

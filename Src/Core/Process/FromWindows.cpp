@@ -854,6 +854,7 @@ const std::vector<TLook>& Looks() {
        [](const std::string& name) { return HowHere(Command, name); }},
       {"VBScript", TRegularExpression(R"re(\b((?:Left|Mid|Right)\s*\(\s*(?:Date|Now|Time)\b|Split\s*\(\s*(?:Date|Now|FormatDateTime\s*\([^()]*\))(?=(?:\(\))?\s*,\s*"[./]")))re", {IgnoreCase}),
        [](const std::string& call) { return call + ": dates are written as 2027-01-31 here. Year(Date), Month(Date) and Day(Date) are the same everywhere"; }},
+      {"VBScript", TRegularExpression(R"re((?:<>|\b(?:If|ElseIf|And|Or|Not)\b[^\r\n"]*=|\bCase)\s*"((?:[\w .-]+\\)+[\w .-]+\.\w{2,4})")re", {IgnoreCase}), NotInPaths},  // Mid(f.Path, n) <> "in\a.txt"
       {"Python", TRegularExpression(R"re(\b(win\w+)\b)re", {}), [](const std::string& module) { return HowHere(Object, module); }},
       {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|(?<!\w)\{[\w.]*\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {}), LetterInName},  // base + "\\in\\*.csv"
       {"Python", TRegularExpression(R"re(\+\s*r["']((?:\\[\w .-]{2,})+)["'])re", {}), LetterInName},

@@ -928,6 +928,11 @@ std::optional<TFinding> FindLostException(const std::string& script, const std::
       R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\)|["']\\\\["']\s+(?:not\s+)?in\b|\.indexOf\(\s*["']\\\\["'])re");
   const TLanguage* own = Text::Same(language, "Python") ? &python : Text::Same(language, "JavaScript") ? &javaScript : nullptr;
   if (!own || script.find('\\') == script.npos || !own->Takes.IsMatch(script) || knowsBoth.IsMatch(script)) return {};
+  const auto isComment = [&](size_t at) {
+    const std::string before = script.substr(0, at), line = before.substr(before.rfind('\n') + 1);
+    const size_t block = own == &python ? before.npos : before.rfind("/*");
+    return line.find(own == &python ? "#" : "//") != line.npos || (block != before.npos && before.find("*/", block) == before.npos);
+  };
   std::set<std::string> names;
   for (const TMatch& match : own->Path.Matches(script)) names.insert(match.GroupValue(1) + match.GroupValue(2) + match.GroupValue(3));
   for (const std::string& name : names) {
@@ -941,7 +946,7 @@ std::optional<TFinding> FindLostException(const std::string& script, const std::
       const std::string written = match.GroupValue(1) + match.GroupValue(2) + match.GroupValue(3), here = WithSlashes(written);
       const bool isKnown =
           here != "/" ? script.find(here) != script.npos : script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
-      if (!isKnown) return TFinding{NotInPaths(written), true, match.ByteStart()};
+      if (!isKnown && !isComment(match.ByteStart())) return TFinding{NotInPaths(written), true, match.ByteStart()};
     }
   }
   return {};

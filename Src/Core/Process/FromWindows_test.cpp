@@ -217,10 +217,10 @@ TEST(FromWindows, AScriptThatWouldSpareNothingIsRefused) {
        {R"(if "\\keep\\" not in p:)", R"(if p != x + "\\a.log":)", R"(q = p.replace(r"\Inbox", r"\Out"))", R"(p == f"{x}\\Logs\\a")",
         R"(for root, d, f in os.walk(x): root.endswith("\\keep"))", R"(if "\\keep\\" in str(p):)", R"(n = p.split("\\")[-1])"})
     EXPECT_TRUE(isLost(remove + text, "Python")) << text;
-  for (const char* text :
-       {R"(p.replace(/\\/g, "/"))", R"(user.split("\\"))", R"(text.replace("\\Debug\\", "\\Release\\"))",
-        R"(q != ProjectDir + "\\Logs\\a.log")", R"(p.indexOf("\\keep\\") < 0 && p.indexOf("/keep/") < 0)",
-        R"(p.replace(/\//g, "\\").indexOf("\\keep\\"))", R"(p != "\ntext")", R"(p.split("\\").join("/"))", R"(p.split("\\").join("\\\\"))"})
+  for (const char* text : {R"(p.replace(/\\/g, "/"))", R"(user.split("\\"))", R"(text.replace("\\Debug\\", "\\Release\\"))",
+                           R"(q != ProjectDir + "\\Logs\\a.log")", R"(p.indexOf("\\keep\\") < 0 && p.indexOf("/keep/") < 0)",
+                           R"(p.replace(/\//g, "\\").indexOf("\\keep\\"))", R"(p != "\ntext")", R"(x(); // p.split("\\"))",
+                           "/* old:\n p.split('\\\\') */", R"(p.split("\\").join("/"))", R"(p.split("\\").join("\\\\"))"})
     EXPECT_FALSE(isLost(ofPath + text, "JavaScript")) << text;
   for (const char* text : {R"(if "\\keep\\" not in line:)", R"(text.replace("\\section", "\\chapter"))",
                            R"(if os.name == "nt" and "\\keep\\" in p:)", R"(re.sub(r"\\", "/", p))", R"(n = p.split("\\")[-1].split("/"))",

@@ -20,8 +20,8 @@ namespace {
 using enum TKind;
 using TToken = TShellText::TToken;
 
-// Each word of what is written is a mask, and "**" stands for any words. "/?" is a switch, and no file. A name that has a row for itself alone counts only
-// where there is no program of that name. The first row that fits counts.
+// Each word of what is written is a mask, or several with "|" between them, and "**" stands for any words. "/?" is a switch, and no file. A name that has a
+// row for itself alone counts only where there is no program of that name. The first row that fits counts.
 struct TRow {
   TKind Kind;
   const char *Written, *Here;
@@ -30,30 +30,26 @@ struct TRow {
 constexpr TRow kRows[] = {
     // Files and folders
     {Command, "attrib", "chmod u+w FILE for -r, chmod a-w FILE for +r"},
-    {Command, "cacls", "chmod and chown"},
+    {Command, "cacls|icacls", "chmod and chown"},
     {Command, "certutil -hashfile * md5", "md5sum FILE"},
     {Command, "certutil -hashfile * sha256", "sha256sum FILE"},
     {Command, "certutil -hashfile", "sha1sum FILE"},
     {Command, "certutil -urlcache", "curl -o FILE ADDRESS"},
     {Command, "comp", "cmp A B"},
-    {Command, "copy ** +", "cat A B > TO, or cat B >> A where TO is A"},
-    {Command, "copy ** *[!+]+[!+]*", "cat A B > TO, or cat B >> A where TO is A"},
+    {Command, "copy ** +|*[!+]+[!+]*", "cat A B > TO, or cat B >> A where TO is A"},
     {Command, "copy ** nul", ": > FILE"},
-    {Command, "copy ** *[*]* [!*]*.csv", "cat FILES > TO"},
-    {Command, "copy ** *[*]* [!*]*.txt", "cat FILES > TO"},
+    {Command, "copy ** *[*]* [!*]*.csv|[!*]*.txt", "cat FILES > TO"},
     {Command, "copy ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -exec cp -t TO {} +"},
     {Command, "copy", "cp FROM TO"},
     {Command, "del ** /s", "find FOLDER -type f -iname '*.tmp' -delete"},
     {Command, "del ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -delete"},
-    {Command, "del", "rm -f FILES"},
+    {Command, "del|erase", "rm -f FILES"},
     {Command, "dir ** /s", "find FOLDER -iname '*.txt'"},
     {Command, "dir ** /[a-z]", "ls FOLDER, or (cd FOLDER && ls *.txt)"},
-    {Command, "erase", "rm -f FILES"},
     {Command, "fc", "diff A B"},
     {Command, "find ** /[cinv]", "grep -F, with -c for /c, -i for /i and -v for /v"},
     {Command, "| find [!$-/~]*", "| grep -F 'TEXT'"},
-    {Command, "find [!$-/~]* [!*]*.log", "grep -F 'TEXT' FILE"},
-    {Command, "find [!$-/~]* [!*]*.txt", "grep -F 'TEXT' FILE"},
+    {Command, "find [!$-/~]* [!*]*.log|[!*]*.txt", "grep -F 'TEXT' FILE"},
     {Command, "findstr ** /c:*", "grep -F 'TEXT' FILE"},
     {Command, "findstr", "grep -E 'ONE|OTHER' FILE"},
     {Command, "forfiles ** /s ** *del?*@*", "find FOLDER -type f -iname '*.log' -mtime +30 -delete"},
@@ -61,7 +57,6 @@ constexpr TRow kRows[] = {
     {Command, "forfiles ** *rd?/s*@*", "find FOLDER -mindepth 1 -maxdepth 1 -type d -mtime +30 -exec rm -r {} +"},
     {Command, "forfiles ** /s", "find FOLDER -type f -iname '*.log' -mtime +30 -exec COMMAND {} ';'"},
     {Command, "forfiles", "find FOLDER -maxdepth 1 -type f -iname '*.log' -mtime +30 -exec COMMAND {} ';'"},
-    {Command, "icacls", "chmod and chown"},
     {Command, "makecab", "tar -czf"},
     {Command, "md", "mkdir -p FOLDER"},
     {Command, "mklink ** /h", "ln TARGET NAME"},
@@ -69,14 +64,12 @@ constexpr TRow kRows[] = {
     {Command, "more /?", "cat FILE"},
     {Command, "move ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -exec mv -t TO {} +"},
     {Command, "move", "mv FROM TO"},
-    {Command, "rd ** /s", "rm -rf FOLDER"},
+    {Command, "rd|rmdir ** /s", "rm -rf FOLDER"},
+    {Command, "rd|rmdir ** /q", "rmdir FOLDER"},
     {Command, "rd", "rmdir FOLDER"},
     {Command, "ren ** *[*]*", "for f in FOLDER/*.txt; do mv -nT \"$f\" \"${f%%.*}.old\"; done"},
-    {Command, "ren", "[ ! -e FOLDER/NEW ] && mv FOLDER/OLD FOLDER/NEW"},
-    {Command, "rename", "[ ! -e FOLDER/NEW ] && mv FOLDER/OLD FOLDER/NEW"},
-    {Command, "rmdir ** /[qs]", "rm -rf FOLDER"},
-    {Command, "robocopy ** /mir", "the action Robocopy Mirror or, once rsync is installed, mkdir -p TO && rsync -a --delete FROM/ TO"},
-    {Command, "robocopy ** /purge", "the action Robocopy Mirror or, once rsync is installed, mkdir -p TO && rsync -a --delete FROM/ TO"},
+    {Command, "ren|rename", "[ ! -e FOLDER/NEW ] && mv FOLDER/OLD FOLDER/NEW"},
+    {Command, "robocopy ** /mir|/purge", "the action Robocopy Mirror or, once rsync is installed, mkdir -p TO && rsync -a --delete FROM/ TO"},
     {Command, "robocopy ** /mov*", "the action Robocopy Move"},
     {Command, "robocopy", "the action Robocopy or, once rsync is installed, mkdir -p TO && rsync -a FROM/ TO"},
     {Command, "sort ** /[or]", "sort, with -r for /r and -o FILE for /o"},
@@ -84,10 +77,7 @@ constexpr TRow kRows[] = {
     {Command, "subst", "ln -sfT FOLDER NAME"},
     {Command, "takeown", "chown"},
     {Command, "tree /?", "find FOLDER"},
-    {Command, "type *.csv", "cat FILE"},
-    {Command, "type *.log", "cat FILE"},
-    {Command, "type *.sql", "cat FILE"},
-    {Command, "type *.txt", "cat FILE"},
+    {Command, "type *.csv|*.log|*.sql|*.txt", "cat FILE"},
     {Command, "type nul", ": (it makes an empty file, too: \": > FILE\")"},
     {Command, "xcopy ** /d", "mkdir -p TO && cp -ru FROM/. TO, or the action XCopy"},
     {Command, "xcopy ** /[es]", "mkdir -p TO && cp -r FROM/. TO, or the action XCopy"},
@@ -125,17 +115,14 @@ constexpr TRow kRows[] = {
     {Command, "if not exist *[*]*", "if ! ls FILES > /dev/null 2>&1; then ...; fi"},
     {Command, "if not exist *", "if [ ! -e FILE ]; then ...; fi"},
     {Command, "[a-z]:", "cd FOLDER"},
-    {Command, "call ?*.bat", "a shell script in place of the batch file"},
-    {Command, "call ?*.cmd", "a shell script in place of the batch file"},
+    {Command, "call ?*.bat|?*.cmd", "a shell script in place of the batch file"},
     {Command, "call", "the command itself, without \"call\""},
-    {Command, "cd /d", "cd FOLDER"},
+    {Command, "cd|chdir /d", "cd FOLDER"},
     {Command, "cd..", "cd .."},
     {Command, "cd\\*", "cd FOLDER"},
     {Command, "cd \\[a-z]*", "cd /FOLDER"},
-    {Command, "chdir /d", "cd FOLDER"},
     {Command, "choice", "sleep 5"},
-    {Command, "cmd", "the command behind it"},
-    {Command, "%comspec%", "the command behind it"},
+    {Command, "cmd|%comspec%", "the command behind it"},
     {Command, "exit /b", "exit"},
     {Command, "for /d", "for f in FOLDER/*/; do [ -e \"$f\" ] || continue; ...; done, with \"$f\" for %%F"},
     {Command, "for /f", "NAME=$$(COMMAND), or: while read -r f || [ \"$f\" ]; do ...; done < FILE, with \"$f\" for %%F"},
@@ -152,98 +139,71 @@ constexpr TRow kRows[] = {
     {Command, "start ** /wait", "the program itself"},
     {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
     {Command, "ping ** -n 1", "ping -c 1 HOST"},
-    {Command, "ping ** -n [0-9]", "sleep 5"},
-    {Command, "ping ** -n [0-9][0-9]", "sleep 5"},
+    {Command, "ping ** -n [0-9]|[0-9][0-9]", "sleep 5"},
     {Command, "timeout /?", "sleep 5"},
     {Command, "timeout * /nobreak", "sleep 5"},
     {Command, "where", "command -v"},
     // The machine and its programs
-    {Command, "?*.bat", "a shell script"},
-    {Command, "?*.cmd", "a shell script"},
+    {Command, "?*.bat|?*.cmd", "a shell script"},
     {Command, "?*.exe", "the program's name alone, once it is installed"},
-    {Command, "acrord32", "lp FILE"},
     {Command, "appcmd", "the tools of your web server"},
     {Command, "bitsadmin", "curl -o FILE ADDRESS"},
-    {Command, "blat", "the action Send Email"},
+    {Command, "blat|msg", "the action Send Email"},
     {Command, "chkdsk", "fsck DISK"},
-    {Command, "compact", ""},
-    {Command, "cscript", "the action Run Script"},
+    {Command, "compact|defrag|explorer|gpupdate|notepad|regsvr32|rundll32", ""},
+    {Command, "cscript|wscript", "the action Run Script"},
     {Command, "date /?", "date +%%Y-%%m-%%d"},
-    {Command, "defrag", ""},
-    {Command, "devenv", "dotnet build"},
+    {Command, "devenv|msbuild", "dotnet build"},
     {Command, "eventcreate", "logger"},
-    {Command, "explorer", ""},
     {Command, "ftp ** -s:*", "the actions for FTP"},
-    {Command, "gpupdate", ""},
     {Command, "gswin*", "gs"},
     {Command, "iexplore", "curl ADDRESS"},
     {Command, "iisreset", "systemctl restart NAME"},
     {Command, "ipconfig", "ip address"},
-    {Command, "msbuild", "dotnet build"},
-    {Command, "msg", "the action Send Email"},
-    {Command, "msiexec", "apt-get install NAME"},
-    {Command, "mstest", "dotnet test"},
+    {Command, "msiexec|winget", "apt-get install NAME"},
+    {Command, "mstest|vstest.console", "dotnet test"},
     {Command, "net start", "systemctl start NAME"},
     {Command, "net stop", "systemctl stop NAME"},
     {Command, "net use ** /d*", "umount FOLDER"},
     {Command, "net use", "mountpoint -q FOLDER || mount -t cifs //SERVER/SHARE FOLDER || exit 1"},
     {Command, "netsh", "ip for addresses, nft for the firewall"},
-    {Command, "notepad", ""},
-    {Command, "ntbackup", "rsync or tar"},
+    {Command, "ntbackup|vssadmin|wbadmin", "rsync or tar"},
     {Command, "nuget", "dotnet restore"},
     {Command, "osql", "sqlcmd"},
-    {Command, "plink", "ssh HOST COMMAND"},
     {Command, "powershell", "pwsh, or the action Run Script"},
-    {Command, "print", "lp FILE"},
+    {Command, "print|acrord32", "lp FILE"},
     {Command, "pscp", "scp"},
-    {Command, "psexec", "ssh HOST COMMAND"},
+    {Command, "psexec|plink", "ssh HOST COMMAND"},
     {Command, "psftp", "the actions for SFTP"},
-    {Command, "py", "python3"},
-    {Command, "python", "python3"},
+    {Command, "py|python", "python3"},
     {Command, "rar", "7z a ARCHIVE.7z FILES, or rar itself, once it is installed"},
     {Command, "reg", "the actions for the registry, which is one of Corvane's own"},
-    {Command, "regsvr32", ""},
     {Command, "runas", "sudo -u USER"},
-    {Command, "rundll32", ""},
     {Command, "sc", "systemctl"},
     {Command, "schtasks", "crontab -e"},
     {Command, "shutdown ** /a", "shutdown -c"},
     {Command, "shutdown ** /r", "shutdown -r now"},
     {Command, "shutdown ** /[ps]", "shutdown -h now"},
     {Command, "signtool", "osslsigncode sign"},
-    {Command, "systeminfo", "uname -a"},
+    {Command, "systeminfo|ver", "uname -a"},
     {Command, "taskkill ** /pid", "kill NUMBER"},
     {Command, "taskkill", "pkill -x NAME"},
     {Command, "tasklist", "ps -e"},
     {Command, "time /?", "date +%%H:%%M"},
     {Command, "tracert", "traceroute"},
-    {Command, "ver", "uname -a"},
-    {Command, "vssadmin", "rsync or tar"},
-    {Command, "vstest.console", "dotnet test"},
     {Command, "w32tm", "timedatectl"},
-    {Command, "wbadmin", "rsync or tar"},
     {Command, "wevtutil", "journalctl"},
-    {Command, "winget", "apt-get install NAME"},
     {Command, "winrar", "7z a ARCHIVE.7z FILES"},
     {Command, "winscp*", "the actions for SFTP"},
     {Command, "wmic", "df for disks, ps for programs"},
-    {Command, "wscript", "the action Run Script"},
     {Command, "wzunzip", "unzip ARCHIVE.zip -d FOLDER"},
     {Command, "wzzip", "zip -r ARCHIVE.zip FILES"},
     // What the rest of a command does its work without
-    {Idle, "::*", "#"},
+    {Idle, "::*|rem", "#"},
+    {Idle, ">|>> nul", "/dev/null"},
     {Idle, ":[a-z]*", ""},
-    {Idle, "> nul", "/dev/null"},
-    {Idle, ">> nul", "/dev/null"},
-    {Idle, "chcp", ""},
-    {Idle, "cls", ""},
-    {Idle, "color", ""},
+    {Idle, "chcp|cls|color|endlocal|pause|setlocal|title", ""},
     {Idle, "echo.", "echo"},
-    {Idle, "endlocal", ""},
-    {Idle, "pause", ""},
-    {Idle, "rem", "#"},
-    {Idle, "setlocal", ""},
-    {Idle, "title", ""},
 
     {Variable, "%?", "\"$f\""},  // of a loop
     {Variable, "%~dp?", "$$(dirname \"$f\")/"},
@@ -251,45 +211,35 @@ constexpr TRow kRows[] = {
     {Variable, "%~nx?", "$$(basename \"$f\")"},
     {Variable, "%~*", "\"$f\""},
     {Variable, "~*", "%PROJECTDIR%"},
-    {Variable, "allusersprofile", "/var/lib"},
+    {Variable, "allusersprofile|programdata", "/var/lib"},
     {Variable, "appdata", "%HOME%/.config"},
     {Variable, "cd", "$PWD in a command, else %PROJECTDIR%"},
-    {Variable, "computername", "$$(hostname) in a command, whose logtovariable fills a variable for all else"},
+    {Variable, "computername|userdomain", "$$(hostname) in a command, whose logtovariable fills a variable for all else"},
     {Variable, "comspec", "%DOSCMD%"},
     {Variable, "date", "$$(date +%%Y-%%m-%%d) in a command, else a variable that Get DateTime fills"},
     {Variable, "errorlevel", "$? in a command"},
-    {Variable, "homedrive", "%HOME%"},
-    {Variable, "homepath", "%HOME%"},
+    {Variable, "homedrive|homepath|userprofile", "%HOME%"},
     {Variable, "localappdata", "%HOME%/.local/share"},
     {Variable, "number_of_processors", "$$(nproc) in a command"},
     {Variable, "processor_architecture", "$$(uname -m) in a command"},
-    {Variable, "programdata", "/var/lib"},
-    {Variable, "programfiles*", "a program's name alone, which PATH finds"},
+    {Variable, "programfiles*|systemroot|windir", "a program's name alone, which PATH finds"},
     {Variable, "public", "/srv"},
     {Variable, "random", "a variable that Generate Random Number fills"},
     {Variable, "systemdrive", "/"},
-    {Variable, "systemroot", "a program's name alone, which PATH finds"},
-    {Variable, "temp", "/tmp"},
+    {Variable, "temp|tmp", "/tmp"},
     {Variable, "time", "$$(date +%%H:%%M) in a command, else a variable that Get DateTime fills"},
-    {Variable, "tmp", "/tmp"},
-    {Variable, "userdomain", "$$(hostname) in a command, whose logtovariable fills a variable for all else"},
     {Variable, "username", "$$(id -un) in a command, whose logtovariable fills a variable for all else"},
-    {Variable, "userprofile", "%HOME%"},
-    {Variable, "windir", "a program's name alone, which PATH finds"},
 
     {Object, "access.*", "a program such as mdbtools in Run DOS Command"},
     {Object, "adodb.stream", "CreateTextFile of Scripting.FileSystemObject, which writes UTF-8"},
     {Object, "adodb.*", "a program such as mysql, psql or sqlcmd in Run DOS Command"},
-    {Object, "cdo.*", "the action Send Email"},
+    {Object, "cdo.*|outlook.*", "the action Send Email"},
     {Object, "excel.*", "\"libreoffice --headless\" in Run DOS Command, or a CSV file"},
     {Object, "microsoft.xmldom", "a script in Python or PowerShell"},
-    {Object, "microsoft.xmlhttp", "the action HTTP Get File"},
-    {Object, "msxml*http*", "the action HTTP Get File"},
+    {Object, "microsoft.xmlhttp|msxml*http*|winhttp.*", "the action HTTP Get File"},
     {Object, "msxml*", "a script in Python or PowerShell"},
-    {Object, "outlook.*", "the action Send Email"},
     {Object, "schedule.service", "\"crontab -e\" in a terminal"},
     {Object, "shell.application", "WScript.Shell, or zip in Run DOS Command"},
-    {Object, "winhttp.*", "the action HTTP Get File"},
     {Object, "win32*", "a program in Run DOS Command"},
     {Object, "winreg", "the actions for the registry, which is one of Corvane's own"},
     {Object, "winmgmts", "df for disks, ps for programs, in Run DOS Command"},
@@ -299,9 +249,8 @@ constexpr TRow kRows[] = {
     {Cmdlet, "get-aduser", "ldapsearch"},
     {Cmdlet, "*-acl", "chmod and chown"},
     {Cmdlet, "*-eventlog", "journalctl, and logger to write"},
-    {Cmdlet, "get-ciminstance", "df for disks, ps for programs"},
+    {Cmdlet, "get-ciminstance|get-wmiobject", "df for disks, ps for programs"},
     {Cmdlet, "get-winevent", "journalctl"},
-    {Cmdlet, "get-wmiobject", "df for disks, ps for programs"},
     {Cmdlet, "*-scheduledtask*", "\"crontab -e\" in a terminal"},
     {Cmdlet, "*-service", "systemctl"},
     {Cmdlet, "*-smb*", "mount -t cifs //SERVER/SHARE FOLDER"},
@@ -324,39 +273,30 @@ constexpr TRow kRows[] = {
     {Call, "startfile", "xdg-open FILE in Run DOS Command"},
     {Call, "type", "GetExtensionName"},
 
-    {Switch, "/b", ""},
-    {Switch, "/bytes", ""},
-    {Switch, "/compress", ""},
+    {Switch, "/b|/bytes|/compress|/dcopy|/dst|/eta|/j|/mt|/unicode|/zb", ""},
     {Switch, "/copyall", "/COPY:DATSO"},
-    {Switch, "/dcopy", ""},
-    {Switch, "/dst", ""},
-    {Switch, "/eta", ""},
-    {Switch, "/j", ""},
-    {Switch, "/mt", ""},
     {Switch, "/purge", "the action Robocopy Mirror"},
     {Switch, "/sec", "/COPY:DATS"},
-    {Switch, "/unicode", ""},
     {Switch, "/unilog", "/LOG:FILE"},
-    {Switch, "/xjd", "/XJ"},
-    {Switch, "/xjf", "/XJ"},
-    {Switch, "/zb", ""},
+    {Switch, "/xjd|/xjf", "/XJ"},
 
     {Action, "action.assemblyinfo.*", "Text Find / Replace"},
-    {Action, "action.msbuild.*", "\"dotnet build\" in Run DOS Command"},
-    {Action, "action.nant.*", "\"dotnet build\" in Run DOS Command"},
+    {Action, "action.msbuild.*|action.nant.*|tmw*compileraction", "\"dotnet build\" in Run DOS Command"},
     {Action, "action.nunit.*", "\"dotnet test\" in Run DOS Command"},
-    {Action, "tmw*compileraction", "\"dotnet build\" in Run DOS Command"},
 };
 // clang-format on
 
 struct TEntry {
   const TRow* Row;
   std::vector<std::string> Words;
-  std::vector<TMask> Masks;
+  std::vector<std::vector<TMask>> Masks;
+  bool Fits(size_t mask, const std::string& word) const {
+    return std::ranges::any_of(Masks[mask], [&](const TMask& one) { return one.Matches(word); });
+  }
   bool Matches(const std::vector<std::string>& words, size_t mask = 0, size_t at = 0) const {
     if (mask == Masks.size()) return true;
     if (Words[mask] == "**") return Matches(words, mask + 1, at) || (at < words.size() && Matches(words, mask, at + 1));
-    return at < words.size() && Masks[mask].Matches(words[at]) && !IsFile(words, at) && Matches(words, mask + 1, at + 1);
+    return at < words.size() && Fits(mask, words[at]) && !IsFile(words, at) && Matches(words, mask + 1, at + 1);
   }
   static bool IsFile(const std::vector<std::string>& words, size_t at) {
     const std::string& word = words[at];
@@ -369,7 +309,10 @@ const TEntry* Find(const std::vector<std::string>& words, std::initializer_list<
     std::vector<TEntry> made;
     for (const TRow& row : kRows) {
       made.push_back({&row, Text::Split(row.Written, ' '), {}});
-      for (const std::string& word : made.back().Words) made.back().Masks.emplace_back(word);
+      for (const std::string& word : made.back().Words) {
+        std::vector<TMask>& masks = made.back().Masks.emplace_back();
+        for (const std::string& mask : word == "|" ? std::vector{word} : Text::Split(word, '|')) masks.emplace_back(mask);
+      }
     }
     return made;
   }();
@@ -386,7 +329,7 @@ std::string Sentence(const std::vector<std::string>& words, const TEntry& entry)
   for (size_t i = 1; i < entry.Words.size(); ++i) {
     if (entry.Words[i] == "**") continue;
     if (entry.Words[i].find('*') != std::string::npos) break;
-    while (!entry.Masks[i].Matches(words[at])) ++at;
+    while (!entry.Fits(i, words[at])) ++at;
     written += " " + words[at++];
   }
   const std::string here = entry.Row->Here;
@@ -412,7 +355,7 @@ bool IsProgramHere(const std::string& name, const TStart& start) {
 // A name that only Windows has.
 bool HasOwnRow(const std::string& name) {
   const TEntry* const entry = Find({name}, {Command, Idle});
-  return entry && Text::Same(entry->Row->Written, name);
+  return entry && entry->Words.size() == 1 && entry->Words[0].find('*') == name.npos;
 }
 
 const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& start) {

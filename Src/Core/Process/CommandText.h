@@ -18,6 +18,9 @@ TExpandedText WithoutLastBreaks(TExpandedText text);                 // of its v
 bool IsControlSign(std::string_view text, size_t at);
 size_t LengthOfHome(std::string_view text);  // of the beginning that is the home folder to a shell, with its "/": $HOME/, ~/
 
+// The word with the values of variables, as ${NAME}, that such lines NAME=value give.
+std::string WithValues(std::string word, const std::vector<std::string>& environment);
+
 // For a shell: texts from outside are variables of its environment, so that it never reads them as commands.
 class TShellCommand {
  public:

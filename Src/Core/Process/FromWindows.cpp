@@ -21,7 +21,7 @@ using enum TKind;
 using TToken = TShellText::TToken;
 
 // Each word of what is written is a mask, or several with "|" between them, and "**" stands for any words. "/?" is a switch, and no file. A name that has a
-// row for itself alone counts only where there is no program of that name. The first row that fits counts.
+// row for itself alone counts only where there is no program of that name. The first row that fits counts. MASK becomes the mask that is written there.
 struct TRow {
   TKind Kind;
   const char *Written, *Here;
@@ -39,12 +39,13 @@ constexpr TRow kRows[] = {
     {Command, "copy ** +|*[!+]+[!+]*", "cat A B > TO, or cat B >> A where TO is A"},
     {Command, "copy ** nul", ": > FILE"},
     {Command, "copy ** *[*]* [!*]*.csv|[!*]*.txt", "cat FILES > TO"},
-    {Command, "copy ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -exec cp -t TO {} +"},
-    {Command, "copy", "cp FROM TO"},
-    {Command, "del ** /s", "find FOLDER -type f -iname '*.tmp' -delete"},
-    {Command, "del ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -delete"},
-    {Command, "del|erase", "rm -f FILES"},
-    {Command, "dir ** /s", "find FOLDER -iname '*.txt'"},
+    {Command, "copy ** *[*?]*", "the action Copy File(s), or find FOLDER -maxdepth 1 -type f -iname 'MASK' -exec cp -pt TO {} +"},
+    {Command, "copy", "cp -p FROM TO"},
+    {Command, "del|erase ** /s", "find FOLDER -type f -iname 'MASK' -perm -200 -delete, without -perm -200 for /f"},
+    {Command, "del|erase ** *[*?]*", "the action Delete File(s), or find FOLDER -maxdepth 1 -type f -iname 'MASK' -perm -200 -delete"},
+    {Command, "del|erase ** /f", "rm -f FILE"},
+    {Command, "del|erase", "rm -f FILE, which takes read-only ones, too"},
+    {Command, "dir ** /s", "find FOLDER -iname 'MASK'"},
     {Command, "dir ** /[a-z]", "ls FOLDER, or (cd FOLDER && ls *.txt)"},
     {Command, "fc", "diff A B"},
     {Command, "find ** /[cinv]", "grep -F, with -c for /c, -i for /i and -v for /v"},
@@ -52,39 +53,48 @@ constexpr TRow kRows[] = {
     {Command, "find [!$-/~]* [!*]*.log|[!*]*.txt", "grep -F 'TEXT' FILE"},
     {Command, "findstr ** /c:*", "grep -F 'TEXT' FILE"},
     {Command, "findstr", "grep -E 'ONE|OTHER' FILE"},
-    {Command, "forfiles ** /s ** *del?*@*", "find FOLDER -type f -iname '*.log' -mtime +30 -delete"},
-    {Command, "forfiles ** *del?*@*", "find FOLDER -maxdepth 1 -type f -iname '*.log' -mtime +30 -delete"},
+    {Command, "forfiles ** /s ** *del?*@*", "find FOLDER -type f -iname 'MASK' -mtime +30 -delete"},
+    {Command, "forfiles ** *del?*@*", "find FOLDER -maxdepth 1 -type f -iname 'MASK' -mtime +30 -delete"},
     {Command, "forfiles ** *rd?/s*@*", "find FOLDER -mindepth 1 -maxdepth 1 -type d -mtime +30 -exec rm -r {} +"},
-    {Command, "forfiles ** /s", "find FOLDER -type f -iname '*.log' -mtime +30 -exec COMMAND {} ';'"},
-    {Command, "forfiles", "find FOLDER -maxdepth 1 -type f -iname '*.log' -mtime +30 -exec COMMAND {} ';'"},
+    {Command, "forfiles ** /s", "find FOLDER -type f -iname 'MASK' -mtime +30 -exec COMMAND {} ';'"},
+    {Command, "forfiles", "find FOLDER -maxdepth 1 -type f -iname 'MASK' -mtime +30 -exec COMMAND {} ';'"},
     {Command, "makecab", "tar -czf"},
     {Command, "md", "mkdir -p FOLDER"},
     {Command, "mklink ** /h", "ln TARGET NAME"},
     {Command, "mklink", "ln -sfT TARGET NAME"},
     {Command, "more /?", "cat FILE"},
-    {Command, "move ** *[*].[*]", "find FOLDER -maxdepth 1 -type f -exec mv -t TO {} +"},
+    {Command, "more +1", "tail -n +2 FILE"},
+    {Idle, "more +[2-9]*", "tail -n +3 FILE, where +2 left out two lines"},
+    {Command, "move ** *[*?]*", "the action Move File(s), or find FOLDER -maxdepth 1 -type f -iname 'MASK' -exec mv -t TO {} +"},
     {Command, "move", "mv FROM TO"},
     {Command, "rd|rmdir ** /s", "rm -rf FOLDER"},
     {Command, "rd|rmdir ** /q", "rmdir FOLDER"},
     {Command, "rd", "rmdir FOLDER"},
     {Command, "ren ** *[*]*", "for f in FOLDER/*.txt; do mv -nT \"$f\" \"${f%%.*}.old\"; done"},
     {Command, "ren|rename", "[ ! -e FOLDER/NEW ] && mv FOLDER/OLD FOLDER/NEW"},
-    {Command, "robocopy ** /mir|/purge", "the action Robocopy Mirror or, once rsync is installed, mkdir -p TO && rsync -a --delete FROM/ TO"},
-    {Command, "robocopy ** /mov*", "the action Robocopy Move"},
-    {Command, "robocopy", "the action Robocopy or, once rsync is installed, mkdir -p TO && rsync -a FROM/ TO"},
+    {Command, "replace", "the action Copy File(s)"},
+    {Command, "robocopy ** /mir|/purge", "the action Robocopy Mirror or rsync with options that mean the same"},
+    {Command, "robocopy ** /mov", "the action Move File(s)"},
+    {Command, "robocopy ** /move", "the action Robocopy Move"},
+    {Command, "robocopy", "the action Robocopy or rsync with options that mean the same"},
+    {Command, "sort ** /unique", "sort -u FILE"},
     {Command, "sort ** /[or]", "sort, with -r for /r and -o FILE for /o"},
     {Command, "subst ** /d", "rm NAME"},
     {Command, "subst", "ln -sfT FOLDER NAME"},
     {Command, "takeown", "chown"},
+    {Command, "tar ** -a ** -*f *.zip", "zip -r ARCHIVE.zip FILES"},  // where "-a" makes what the name says
+    {Command, "tar ** -a*f|-[a-z]*a*f *.zip", "zip -r ARCHIVE.zip FILES"},
     {Command, "tree /?", "find FOLDER"},
     {Command, "type *.csv|*.log|*.sql|*.txt", "cat FILE"},
     {Command, "type nul", ": (it makes an empty file, too: \": > FILE\")"},
-    {Command, "xcopy ** /d", "mkdir -p TO && cp -ru FROM/. TO, or the action XCopy"},
-    {Command, "xcopy ** /[es]", "mkdir -p TO && cp -r FROM/. TO, or the action XCopy"},
-    {Command, "xcopy", "mkdir -p TO && cp FILES TO, or the action XCopy"},
+    {Command, "xcopy ** /exclude:*", "the action XCopy"},
+    {Command, "xcopy ** *[*?]* ** /[es]", "the action XCopy, or mkdir -p TO && cp -rp FROM/. TO for all files"},
+    {Command, "xcopy ** /d", "mkdir -p TO && cp -rpu FROM/. TO, or the action XCopy"},
+    {Command, "xcopy ** /[es]", "mkdir -p TO && cp -rp FROM/. TO, or the action XCopy"},
+    {Command, "xcopy", "mkdir -p TO && cp -p FILES TO, or the action XCopy"},
     // Left behind a program of this machine
     {Command, "cp ** +", "cat A B > TO, or cat B >> A where TO is A"},
-    {Command, "cp ** /y", "cp FROM TO"},
+    {Command, "cp ** /y", "cp -p FROM TO"},
     {Command, "mv ** /y", "mv FROM TO"},
     {Command, "rm ** /[fqs]", "rm -f FILES, or rm -rf FOLDER"},
     // What batch files do. What follows the words of an "if" is a command again.
@@ -108,10 +118,12 @@ constexpr TRow kRows[] = {
     {Command, "if * neq *", "if [ $? -ne 0 ]; then ...; fi"},
     {Command, "if defined *", "if [ -n \"$NAME\" ]; then ...; fi"},
     {Command, "if errorlevel *", "if [ $? -ge 1 ]; then ...; fi"},
+    {Command, "if exist ?:|?:/|?:\\|?:\\[!a-z0-9_.$%]*", "if mountpoint -q FOLDER; then ...; fi"},
     {Command, "if exist *[*]*", "if ls FILES > /dev/null 2>&1; then ...; fi"},
     {Command, "if exist *", "if [ -e FILE ]; then ...; fi"},
     {Command, "if not defined *", "if [ -z \"$NAME\" ]; then ...; fi"},
     {Command, "if not errorlevel *", "if [ $? = 0 ]; then ...; fi"},
+    {Command, "if not exist ?:|?:/|?:\\|?:\\[!a-z0-9_.$%]*", "if ! mountpoint -q FOLDER; then ...; fi"},
     {Command, "if not exist *[*]*", "if ! ls FILES > /dev/null 2>&1; then ...; fi"},
     {Command, "if not exist *", "if [ ! -e FILE ]; then ...; fi"},
     {Command, "[a-z]:", "cd FOLDER"},
@@ -125,9 +137,9 @@ constexpr TRow kRows[] = {
     {Command, "cmd|%comspec%", "the command behind it"},
     {Command, "exit /b", "exit"},
     {Command, "for /d", "for f in FOLDER/*/; do [ -e \"$f\" ] || continue; ...; done, with \"$f\" for %%F"},
-    {Command, "for /f", "NAME=$$(COMMAND), or: while read -r f || [ \"$f\" ]; do ...; done < FILE, with \"$f\" for %%F"},
+    {Command, "for /f", "NAME=$$(COMMAND), or: tr -d '\\r' < FILE | while read -r f || [ \"$f\" ]; do ...; done, with \"$f\" for %%F"},
     {Command, "for /l", "for i in $$(seq 1 10); do ...; done, with \"$i\" for %%I"},
-    {Command, "for /r", "find FOLDER -type f -iname '*.txt' -exec COMMAND {} ';'"},
+    {Command, "for /r", "find FOLDER -type f -iname 'MASK' -exec COMMAND {} ';'"},
     {Command, "for %*", "for f in *.txt; do [ -e \"$f\" ] || continue; ...; done, with \"$f\" for %%F"},
     {Command, "goto :eof", "exit"},
     {Command, "goto", "if ...; then ...; fi"},
@@ -179,6 +191,7 @@ constexpr TRow kRows[] = {
     {Command, "rar", "7z a ARCHIVE.7z FILES, or rar itself, once it is installed"},
     {Command, "reg", "the actions for the registry, which is one of Corvane's own"},
     {Command, "runas", "sudo -u USER"},
+    {Command, "sc query", "systemctl is-active --quiet NAME"},
     {Command, "sc", "systemctl"},
     {Command, "schtasks", "crontab -e"},
     {Command, "shutdown ** /a", "shutdown -c"},
@@ -322,6 +335,16 @@ const TEntry* Find(const std::vector<std::string>& words, std::initializer_list<
   return nullptr;
 }
 
+// The last part of report\\*.txt, as find takes it: there "*.*" leaves out names without a dot. What only the shell knows stays for people to fill in.
+std::string MaskIn(const std::vector<std::string>& words) {
+  for (size_t i = 1; i < words.size(); ++i) {
+    std::string mask = words[i].substr(words[i].find_last_of("\\/") + 1);
+    if (mask.find_first_of("*?") == mask.npos || mask.find_first_of("$%@ ") != mask.npos) continue;
+    return mask.ends_with("*.*") ? mask.substr(0, mask.size() - 2) : mask;
+  }
+  return "MASK";
+}
+
 // "set", "rmdir /s", "net use": what a "*" has found isn't meant.
 std::string Sentence(const std::vector<std::string>& words, const TEntry& entry) {
   std::string written = words[0];
@@ -332,7 +355,7 @@ std::string Sentence(const std::vector<std::string>& words, const TEntry& entry)
     while (!entry.Fits(i, words[at])) ++at;
     written += " " + words[at++];
   }
-  const std::string here = entry.Row->Here;
+  const std::string here = Text::Replace(entry.Row->Here, "MASK", MaskIn(words));
   return "\"" + written + "\" is for Windows. " + (here.empty() ? "Leave it out" : "Here it is: " + here);
 }
 
@@ -437,12 +460,20 @@ bool IsCommandOfCommand(const TShellText& command, size_t at) {
   return before == "call" || (before == "/c" && at > 1 && command.Tokens()[at - 2].IsFirst);
 }
 
+bool StartsOthers(const std::string& program) {
+  static const std::unordered_set<std::string> runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"};
+  return runners.contains(program);
+}
+
 // It would write a file of that name into the present folder.
 bool IsWriter(std::string_view program) {
   static const std::unordered_set<std::string> writers{
-      "7z",     "7za",          "7zr",   "cp",        "cpio", "dd",        "ffmpeg", "gzip",  "bzip2",   "install",    "libreoffice",
-      "ln",     "mariadb-dump", "mkdir", "mongodump", "mv",   "mysqldump", "pandoc", "pdftk", "pg_dump", "pg_dumpall", "rar",
-      "rclone", "rsync",        "scp",   "sort",      "tar",  "tee",       "touch",  "unzip", "wget",    "xz",         "zip"};
+      "7z",     "7za",         "7zr",           "borg",      "bzip2",       "convert",      "cp",          "cpio",      "dd",
+      "ffmpeg", "flac",        "gpg",           "gs",        "gzip",        "install",      "lame",        "lftp",      "ln",
+      "magick", "libreoffice", "mkdir",         "mongodump", "mv",          "mariadb-dump", "mongoexport", "mysqldump", "pandoc",
+      "pdftk",  "pg_dump",     "pg_basebackup", "pigz",      "qpdf",        "rar",          "pg_dumpall",  "rclone",    "restic",
+      "rsync",  "scp",         "sftp",          "soffice",   "sort",        "sox",          "tar",         "sqlite3",   "tee",
+      "touch",  "unzip",       "wget",          "xz",        "wkhtmltopdf", "zip",          "zstd"};
   return writers.contains(NameOf(program));
 }
 
@@ -472,6 +503,12 @@ bool IsBareDrive(std::string_view word) {
   return word.size() == 3 || std::isalnum(uint8_t(word[3])) || std::string_view("_. ").find(word[3]) != std::string_view::npos;
 }
 
+// echo Done (all) >> log.txt, which no shell reads; but !(*.txt) is a mask.
+bool OpensGroupInText(const TShellText& command, size_t at) {
+  const TToken& before = command.Tokens()[at - 1];
+  return before.Kind == TToken::Word && !before.IsFirst && strchr("?*+@!", command.Text()[command.Tokens()[at].Start - 1]) == nullptr;
+}
+
 // What follows these options.
 bool TakesText(const std::string& option) {
   static const std::unordered_set<std::string> takers{"--exclude",   "--filter",     "--include", "--out-format",
@@ -480,9 +517,12 @@ bool TakesText(const std::string& option) {
 }
 
 // What a program gets of the word, where a "\" in it may part folders.
-std::string NameIn(const std::string& word) {
+std::string NameIn(const std::string& word, const TStart& start) {
+  if (word.find("${") != word.npos) return WithValues(Text::Replace(Plain(word), "\\\\", "\\"), start.Environment);
   const bool isQuoted = word.find_first_of("\"'") != word.npos;
   const std::string name = isQuoted ? Text::Replace(Plain(word), "\\\\", "\\") : word;
+  if (name.starts_with('.') && name.find(' ') != name.npos)
+    return NameIn(name.substr(name.rfind(' ') + 1), start);  // sqlite3 ".backup in\a.db"
   const size_t letter = name.find('\\');
   const char next = letter == name.npos ? 0 : name[std::min(letter + 1, name.size() - 1)];
   return std::isalnum(uint8_t(next)) || uint8_t(next) >= 0x80 || strchr("_.*\\", next) ? name : "";
@@ -521,6 +561,17 @@ std::string QuotedMask(std::string_view program, const std::string& written, con
          (match.GroupValue(2) == "*.*" ? "*" : "*.csv");
 }
 
+// mkdir "Backup/2027/01" in the first night, unless the command has made Backup/2027.
+bool LacksFolderAbove(const TShellText& command, size_t at, const TStart& start) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  const auto nameOf = [&](const TToken& token) { return WithValues(Plain(command.TextOf(token)), start.Environment); };
+  const std::string name = nameOf(tokens[at]), above = name.substr(0, name.rfind('/') + 1);
+  const auto isAbove = [&](const TToken& token) { return nameOf(token) + "/" == above || command.TextOf(token) == "cd"; };
+  return !above.empty() && !name.starts_with('-') && above.find_first_of("$`~{*") == above.npos &&
+         !TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(above, start.Folder)) &&
+         std::none_of(tokens.begin(), tokens.begin() + std::ptrdiff_t(at), isAbove);
+}
+
 // %F and %~nF of a loop, and %ZIEL% where the command itself has set ZIEL.
 std::string ShellsOwnReference(const TShellText& command, const std::string& name, std::string_view program) {
   static const TRegularExpression ofLoop(R"((?|(%~[A-Za-z]+)(?![0-9])|^(?:.*[\\/])?(%[A-Za-z])(?:[.\\/].*)?$))", {}),
@@ -547,6 +598,8 @@ std::string HowHere(TKind kind, std::string_view written) {
 
 std::string WhyNoPlace(std::string_view path) {
   const bool hasDrive = path.size() > 2 && std::isalpha(uint8_t(path[0])) && path[1] == ':' && (path[2] == '\\' || path[2] == '/');
+  const bool mayBeAway = hasDrive && path.size() == 3 && std::toupper(path[0]) != 'C';
+  if (mayBeAway) return "names a drive, of which there is none here (where a disk may be away, /etc/fstab must name its folder)";
   if (hasDrive) return "names a drive, of which there is none here";
   const bool isShare = path.starts_with("\\\\") || path.starts_with("//");
   return isShare && !MissingPlace(Text::Replace(path, "\\", "/")).empty() ? "names a share, which isn't mounted here" : "";
@@ -574,8 +627,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   if (wholeInQuotes.IsMatch(command.Text())) add({"The quotes around the whole command are for Windows. Leave them out", true});
   // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
   static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(?<!'%%)(\w{4,})%))", {});
-  static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"},
-      runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"}, ofFiles{"-o", "<", "find"};
+  static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"}, ofFiles{"-o", "<", "find"};
   std::string program, folder = start.Folder;
   const TEntry* entry = nullptr;  // of the program
   size_t behindIf = 0;
@@ -587,7 +639,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
       add({file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start});
     const bool isFirst = tokens[i].IsFirst || (isWord && (i == behindIf || IsCommandOfCommand(command, i)));
-    const bool mayBeRun = isWord && (runners.contains(program) || before == "-exec") && !TShellText::IsAssignment(word);
+    const bool mayBeRun = isWord && (StartsOthers(program) || before == "-exec") && !TShellText::IsAssignment(word);
     if (isFirst || (mayBeRun && IsProgramHere(word, start))) program = NameOf(Plain(word));  // sudo -u ann tar -cf a.tar b
     if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
       const std::vector<std::string> words = WordsFrom(command, i);
@@ -603,6 +655,8 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     if (isWord && word.starts_with('"') && word.find(' ') != word.npos && IsCommandOfCommand(command, i)) {  // cmd /c "copy a b"
       for (const TFinding& inner : FindIn(TShellText(Plain(word)), start)) add(inner);
     }
+    if (program == "echo" && word == "(" && OpensGroupInText(command, i))
+      add({"\"(\" is a sign of the shell: write the whole text of \"echo\" between quotes", true, tokens[i].Start});
     if (!isWord) continue;
     if (word == "^" && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::LineEnd && !fillers.contains(program))  // grep -c ^
       add({"\"^\" at the end of a line is for Windows. Here it is: \\", true, tokens[i].Start});
@@ -611,7 +665,9 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
         add({Sentence({match.Value()}, *named), match.Value().find('~') != std::string::npos, tokens[i].Start});
     }
     const bool isBare = IsBareDrive(word), isWritten = isBare || isMissing || before.ends_with('>') || IsWriter(program);
-    const std::string place = isBare ? word : isFirst ? "" : PlaceIn(Plain(word), before, program);
+    const bool hasLetter = word.find("}:") != word.npos;  // %DRIVE%:\Backup
+    const std::string plain = hasLetter ? WithValues(Plain(word), start.Environment) : Plain(word);
+    const std::string place = isBare ? word.substr(0, word.find(' ')) : isFirst ? "" : PlaceIn(plain, before, program);
     const bool isFile = entry || program == "pwsh" || TakesFiles(program) || (ofFiles.contains(before) && !fillers.contains(program));
     const bool isOutput = !isFirst && (before.ends_with('>') || IsWriterThere(program));
     if (!place.empty() && (isWritten || isFile))
@@ -623,7 +679,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
     const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
     if (const std::string fault = QuotedMask(program, word, start.Folder); !fault.empty())
       add({fault, isSource && word.find('$') == word.npos, tokens[i].Start});
-    else if (const std::string other = isName && place.empty() ? WhyOtherName(NameIn(word), folder) : ""; !other.empty())
+    else if (const std::string other = isName && place.empty() ? WhyOtherName(NameIn(word, start), folder) : ""; !other.empty())
       add({other, true, tokens[i].Start});
     if (program == "cd" && !isFirst) folder = TPathUtils::ExpandRelativePath(Plain(word), folder);
   }
@@ -635,6 +691,68 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
   }
   const bool canRun = std::ranges::none_of(found, &TFinding::IsFault);  // xcopy a "D:\b" || cp a /srv/b
   for (TFinding& one : found) one.IsTarget &= !canRun;
+  return found;
+}
+
+// Whether somebody asks how it went, or wants it only under a condition: that may never hold here. Of what stands before a pipe no shell tells.
+static bool IsAskedFor(const TShellText& command, size_t at) {
+  static const std::unordered_set<std::string_view> opening{"if", "case", "for", "select", "while", "until"}, ending{"fi", "esac", "done"},
+      tests{"[", "[[", "test"};
+  static const TRegularExpression endsItself(R"(\bset -\w*e|\berrexit\b)", {}), seesPipes(R"(pipefail|PIPESTATUS)", {});
+  const std::vector<TToken>& tokens = command.Tokens();
+  const auto textAt = [&](size_t i) { return command.TextOf(tokens[i]); };
+  std::vector<std::string_view> open;
+  bool isTested = false;  // [ -f a.zip ] && unzip a.zip
+  for (size_t i = 0; i < at; ++i) {
+    const std::string_view word = textAt(i);
+    if (tokens[i].Kind == TToken::LineEnd || word == ";") isTested = false;
+    if (!tokens[i].IsFirst) continue;
+    isTested |= tests.contains(word);
+    if (opening.contains(word)) open.push_back(word == "for" || word == "select" ? "do" : word);
+    else if (!open.empty() && ending.contains(word)) open.pop_back();
+    else if (!open.empty() && word == "do") open.back() = word;  // a loop's commands aren't under a condition
+  }
+  if (isTested || std::ranges::any_of(open, [](std::string_view word) { return word != "do"; })) return true;
+  size_t end = at + 1;
+  for (; end < tokens.size() && tokens[end].Kind != TToken::LineEnd && textAt(end) != ";"; ++end) {
+    if (textAt(end) == "||") return true;
+    if (textAt(end).starts_with('|') && !seesPipes.IsMatch(command.Text())) return false;
+  }
+  const std::string_view next = std::string_view(command.Text()).substr(end < tokens.size() ? tokens[end].End : command.Text().size());
+  return endsItself.IsMatch(command.Text()) || next.substr(0, next.find('\n')).find("$?") != next.npos;
+}
+
+std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start) {
+  static const std::unordered_set<std::string> ofShell{
+      "alias",     "bg",       "bind",   "break",  "builtin", "caller", "case",     "cd",      "command", "continue", "coproc",  "declare",
+      "dirs",      "disown",   "do",     "done",   "echo",    "elif",   "else",     "enable",  "esac",    "eval",     "exec",    "exit",
+      "export",    "false",    "fc",     "fg",     "fi",      "for",    "function", "getopts", "hash",    "help",     "history", "if",
+      "in",        "jobs",     "kill",   "let",    "local",   "logout", "mapfile",  "popd",    "printf",  "pushd",    "pwd",     "read",
+      "readarray", "readonly", "return", "select", "set",     "shift",  "shopt",    "source",  "suspend", "test",     "then",    "time",
+      "times",     "trap",     "true",   "type",   "typeset", "ulimit", "umask",    "unalias", "unset",   "until",    "wait",    "while"};
+  static const TRegularExpression plain(R"(^\w[\w.+-]*$)", {});
+  std::vector<TFinding> found;
+  std::string program;
+  const auto add = [&](const TFinding& one) {
+    if (std::ranges::find(found, one.Text, &TFinding::Text) == found.end()) found.push_back(one);
+  };
+  for (size_t i = 0; i < command.Tokens().size(); ++i) {
+    const TToken& token = command.Tokens()[i];
+    if (i > 0 && command.TextOf(command.Tokens()[i - 1]) == "mkdir" && LacksFolderAbove(command, i, start))
+      add({"\"mkdir\" makes no folders above the new one, as it does on Windows. Here it is: mkdir -p FOLDER"});
+    const std::string name = WithValues(Plain(command.TextOf(token)), start.Environment);
+    const bool mayBeRun = !token.IsFirst && StartsOthers(program) && command.TextOf(command.Tokens()[i - 1]) != "-u";
+    const bool isStarted = mayBeRun && (IsWriter(name) || IsProgramHere(name, start));
+    if (token.Kind != TToken::Word || TShellText::IsAssignment(name) || !(token.IsFirst || isStarted)) continue;
+    const std::string before = std::exchange(program, name);
+    const bool isOfSign = i + 1 < command.Tokens().size() && std::isdigit(uint8_t(name[0])) && command.Text()[token.End] == '>';  // 2>&1
+    if (isOfSign || !plain.IsMatch(name) || ofShell.contains(name) || IsProgramHere(name, start) || IsKnownToCommand(command, i) ||
+        FindCommand(WordsFrom(command, i), start))
+      continue;
+    if (before == "echo" && IsSign(command, i - 1, ";") && command.Tokens()[i - 1].End == token.Start)
+      add({"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
+    else if (!IsAskedFor(command, i)) add({"\"" + name + "\" isn't installed here", IsWriter(name) && name != "wget", token.Start, name});
+  }
   return found;
 }
 

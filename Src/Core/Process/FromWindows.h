@@ -37,11 +37,15 @@ struct TFinding {
   std::string Program = {};  // of which there is none here: until the command runs, a step may install it
   bool IsTarget = false;     // the command can't run, and would write to this drive or share
 };
-// Where it starts and looks for programs; what is empty is as for the engine.
+// Where it starts and looks for programs; what is empty is as for the engine. And the values in its variables, as TShellCommand has them.
 struct TStart {
   std::string Folder = {}, Path = {};
+  std::vector<std::string> Environment = {};
 };
 std::vector<TFinding> FindIn(const TShellText& command, const TStart& start);
+// What isn't installed here. Where that makes files nothing may begin: a shell would go on with the next line, and the next step deletes what was to be saved.
+// Other programs are only worth a word when somebody checks the project.
+std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start);
 // Of a program that no shell starts. One that isn't there fails by itself.
 std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const TStart& start);
 // One for each line.

@@ -8,6 +8,7 @@ namespace {
 using testing::AllOf;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 // What is wrong with it, each in a line: "! " before what keeps the command from beginning.
 std::string Found(const std::vector<FromWindows::TFinding>& findings) {
@@ -18,7 +19,7 @@ std::string Found(const std::vector<FromWindows::TFinding>& findings) {
 
 TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
   const std::pair<const char*, const char*> cases[] = {
-      {"echo a\ncopy a b\necho done", "! \"copy\" is for Windows. Here it is: cp FROM TO"},
+      {"echo a\ncopy a b\necho done", "! \"copy\" is for Windows. Here it is: cp -p FROM TO"},
       {"RMDIR /s /q old", "! \"RMDIR /s\" is for Windows. Here it is: rm -r"},
       {"if exist a.txt del a.txt", "! \"if exist\""},
       {"IF NOT EXIST a.txt copy b a.txt", "! \"IF NOT EXIST\""},
@@ -54,7 +55,7 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"cp \"/in/${F}*\" /out", "as in \"FOLDER/\"*.csv"},
       {"robocopy a b /e", "Here it is: the action Robocopy or"},
       {"cmd /c \"copy a b & del a\"", "! \"del\""},
-      {"xcopy /s/e/y a b", "Here it is: mkdir -p TO && cp -r FROM/. TO"},
+      {"xcopy /s/e/y a b", "Here it is: mkdir -p TO && cp -rp FROM/. TO"},
       {"gpupdate /force", "! \"gpupdate\" is for Windows. Leave it out"},
       {"robocopy a b *.* /R:2 /Mir", "\"robocopy /Mir\" is for Windows. Here it is: the action Robocopy Mirror or"},
       {"xcopy a \"D:\\b\\\" /e /y", "\"xcopy /e\""},
@@ -81,6 +82,17 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"cd /usr\nzip -r \"lib\\a.zip\" b", "write lib/a.zip"},
       {"cat a > \"/tmp\\a.txt\"", "write /tmp/a.txt"},
       {"rm -r /s /q a", "! \"rm /s\""},
+      {"del \"/in/report_*.*\"", "-iname 'report_*' -perm -200 -delete"},
+      {"del /s /q *.tmp", "find FOLDER -type f -iname '*.tmp'"},
+      {"move \"$IN/$A*.*\" b", "the action Move File(s), or find FOLDER -maxdepth 1 -type f -iname 'MASK'"},
+      {"robocopy a b *.xml /mov", "Here it is: the action Move File(s)"},
+      {"if not exist E:\\ exit 1", "Here it is: if ! mountpoint -q FOLDER"},
+      {"tar -a -c -f a.zip b", "Here it is: zip"},
+      {"tar -caf a.zip b", "Here it is: zip"},
+      {"more +1 a.csv >> b.csv", "Here it is: tail -n +2 FILE"},
+      {"sc query x | find \"RUNNING\"", "systemctl is-active"},
+      {"echo Done (all) >> a.log", "! \"(\" is a sign of the shell"},
+      {"cd /usr; sqlite3 a.db \".backup lib\\a.db\"", "write lib/a.db"},
   };
   for (const auto& [command, expected] : cases)
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), HasSubstr(expected)) << command;
@@ -135,11 +147,35 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "cp a b & sleep 1; ffmpeg -i a \"/tmp/%d.png\"; echo \"50%~a\"",
                               "if true; then xcopy a b; else cp a b; fi",
                               "zip -r a.zip .. -x ..\\*; cp ..\\ a b; zip a \"/tmp/\\*\"; grep \"..\\b\" a; cd ..",
+                              "tar -cf all.tar a.zip; tar -caf a.tgz b.zip; more a.txt; echo !(a) \\(b\\) $(true) '(c)'",
                               "find . *.log; find . -name a.txt; ls | xargs find",
                               "cd / && find usr a.txt",
                               "rsync -a --exclude=\"D:\\*\" a b; tar --exclude 'C:\\*' -cf a.tar b; zip a.zip b -x \"D:\\*\"",
                               "mosquitto_pub -m \"D:\\in\"; ./deploy.sh \"D:\\in\"; env A=/opt/tar wine a \"D:\\in\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;
+}
+
+TEST(FromWindows, ValuesOfVariablesCountInNames) {
+  const FromWindows::TStart start{"/usr", {}, {"A=lib\\new"}};
+  EXPECT_THAT(Found(FromWindows::FindIn(TShellText("rm -rf \"${A}\""), start)),
+              HasSubstr("! \"\\\" is a letter in a name here: write lib/new"));
+  EXPECT_THAT(Found(FromWindows::FindIn(TShellText("grep \"${A}\" a"), start)), IsEmpty());
+}
+
+TEST(FromWindows, NothingBeginsWithoutTheProgramThatMakesItsFiles) {
+  const auto found = [](const char* command) { return Found(FromWindows::FindMissing(TShellText(command), {.Path = "/none"})); };
+  for (const char* command : {"tar -cf a b\necho done", "mysqldump a | gzip > b || exit 1", "cd /usr && zip a b",
+                              "for f in a; do [ -e $f ] || continue; zip $f; done", "while read -r f; do zip $f; done < a",
+                              "sudo -u ann tar -cf a b", "if [ -e a ]; then true; fi; zip a b", "echo day;files > a.csv"})
+    EXPECT_THAT(found(command), HasSubstr("! ")) << command;
+  for (const char* command : {"zip a b || exit 1", "if zip a b; then true; fi", "if [ -e a ]; then unzip a; fi", "[ -e a ] && unzip a",
+                              "command -v zip && zip a b", "zip a b; if [ $? != 0 ]; then exit 1; fi", "set -e\nzip a b",
+                              "set -o pipefail; tar c a | gzip > b || exit 1", "apt-get install zip; zip a b", "zip() { true; }; zip a",
+                              "PATH=/x; zip a b", "notify-send done", "wget -q http://a", "case $A in a) zip a b;; esac", "echo a;exit"})
+    EXPECT_THAT(found(command), Not(HasSubstr("! "))) << command;
+  EXPECT_THAT(found("notify-send done"), HasSubstr("? \"notify-send\" isn't installed here"));
+  EXPECT_THAT(found("mkdir /usr/none/a"), HasSubstr("? \"mkdir\" makes no folders above"));
+  EXPECT_THAT(found("mkdir /usr/a a; mkdir a/b"), Not(HasSubstr("makes no folders")));
 }
 
 TEST(FromWindows, FoldersOfHereArePartedInWhatScriptsRun) {

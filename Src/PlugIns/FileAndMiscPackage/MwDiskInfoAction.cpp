@@ -46,8 +46,9 @@ std::string TDiskInfoAction::GetFormattedDescription() {
 }
 
 bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
-  const bool isLetter = !DriveFromVariable && FDrive.size() == 1 && std::isalpha(uint8_t(FDrive[0])) && !Text::Same(FDrive, "C");
-  if (isLetter) error.AddError("Drive", FDrive + ": " + FromWindows::WhyNoPlace(FDrive + ":\\") + ": name a folder");
+  const std::string drive = ExpandToShow(FDrive);
+  const bool isLetter = !DriveFromVariable && drive.size() == 1 && std::isalpha(uint8_t(drive[0])) && !Text::Same(drive, "C");
+  if (isLetter) error.AddError("Drive", drive + ": " + FromWindows::WhyNoPlace(drive + ":\\") + ": name a folder");
   const bool hasDrive = Require(error, FDrive, "Drive", "The Drive to check has not been set") && !isLetter;
   return Require(error, MwVariable, "MwVariable", "The Variable to save the disk free space to has not been set") && hasDrive;
 }

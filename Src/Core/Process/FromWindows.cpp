@@ -191,7 +191,7 @@ constexpr TRow kRows[] = {
     {Command, "rar", "7z a ARCHIVE.7z FILES, or rar itself, once it is installed"},
     {Command, "reg", "the actions for the registry, which is one of Corvane's own"},
     {Command, "runas", "sudo -u USER"},
-    {Command, "sc query", "systemctl is-active --quiet NAME"},
+    {Command, "sc query", "systemctl is-active --quiet NAME, without a find behind it"},
     {Command, "sc", "systemctl"},
     {Command, "schtasks", "crontab -e"},
     {Command, "shutdown ** /a", "shutdown -c"},
@@ -446,12 +446,22 @@ bool HasOtherWay(const TShellText& command, size_t at, const std::string& here) 
   return false;
 }
 
+bool IsOfShell(const std::string& word) {
+  static const std::unordered_set<std::string> words{
+      "alias",     "bg",       "bind",   "break",  "builtin", "caller", "case",     "cd",      "command", "continue", "coproc",  "declare",
+      "dirs",      "disown",   "do",     "done",   "echo",    "elif",   "else",     "enable",  "esac",    "eval",     "exec",    "exit",
+      "export",    "false",    "fc",     "fg",     "fi",      "for",    "function", "getopts", "hash",    "help",     "history", "if",
+      "in",        "jobs",     "kill",   "let",    "local",   "logout", "mapfile",  "popd",    "printf",  "pushd",    "pwd",     "read",
+      "readarray", "readonly", "return", "select", "set",     "shift",  "shopt",    "source",  "suspend", "test",     "then",    "time",
+      "times",     "trap",     "true",   "type",   "typeset", "ulimit", "umask",    "unalias", "unset",   "until",    "wait",    "while"};
+  return words.contains(word);
+}
+
 // MKDIR is no program here, and mkdir is.
 bool HasLostCapitals(const std::string& name, const TStart& start) {
-  static const std::unordered_set<std::string> ofShell{"cd", "echo", "exit", "for", "if", "set"};
   const std::string lower = Text::Lower(name);
   if (name.size() < 2 || name != Text::Upper(name) || name == lower || IsProgramHere(name, start)) return false;
-  return ofShell.contains(lower) || IsProgramHere(lower, start);
+  return IsOfShell(lower) || IsProgramHere(lower, start);
 }
 
 // Behind cmd /c and call stands a command, too.
@@ -537,20 +547,19 @@ std::string PlaceIn(const std::string& word, const std::string& before, std::str
   return (isScript ? inScript : place).Match(word).GroupValue(1);
 }
 
-// All that these get are files and folders, or the commands that stand in their place.
+// All that these get are files and folders.
 bool TakesFiles(std::string_view program) {
-  static const std::unordered_set<std::string_view> takers{"cat", "cd",    "chmod", "chown", "copy", "cp",   "del",
-                                                           "dir", "erase", "gzip",  "head",  "ls",   "move", "mv",
-                                                           "ren", "rm",    "tail",  "touch", "type", "wc",   "xcopy"};
+  static const std::unordered_set<std::string_view> takers{"cat", "cd", "chmod", "chown", "cp",    "gzip", "head",
+                                                           "ls",  "mv", "rm",    "tail",  "touch", "wc"};
   return takers.contains(program);
 }
 
-// copy "%IN%\*.csv" finds its files there. Here "*" is a letter between quotes, unless the program itself reads it, as find does, or $(ls *.csv) stands there.
+// On Windows "%IN%\*.csv" finds files. Here "*" is a letter between quotes, unless the program itself reads it, as find does, or $(ls *.csv) stands there.
 std::string QuotedMask(std::string_view program, const std::string& written, const std::string& folder) {
   static const TRegularExpression reference(R"(\$\{[^{}]*\})", {});  // ${FILE%.*}
   const std::string word = reference.Replace(written, "$$A");
   static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {}), command(R"(\$\(|`)", {});
-  const bool takesPattern = program == "grep" || program == "findstr";
+  const bool takesPattern = program == "grep";
   if (!TakesFiles(program) && !takesPattern) return {};
   const TMatch match = mask.Match(word);
   const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !match.GroupValue(2).starts_with("*."));
@@ -723,13 +732,6 @@ static bool IsAskedFor(const TShellText& command, size_t at) {
 }
 
 std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start) {
-  static const std::unordered_set<std::string> ofShell{
-      "alias",     "bg",       "bind",   "break",  "builtin", "caller", "case",     "cd",      "command", "continue", "coproc",  "declare",
-      "dirs",      "disown",   "do",     "done",   "echo",    "elif",   "else",     "enable",  "esac",    "eval",     "exec",    "exit",
-      "export",    "false",    "fc",     "fg",     "fi",      "for",    "function", "getopts", "hash",    "help",     "history", "if",
-      "in",        "jobs",     "kill",   "let",    "local",   "logout", "mapfile",  "popd",    "printf",  "pushd",    "pwd",     "read",
-      "readarray", "readonly", "return", "select", "set",     "shift",  "shopt",    "source",  "suspend", "test",     "then",    "time",
-      "times",     "trap",     "true",   "type",   "typeset", "ulimit", "umask",    "unalias", "unset",   "until",    "wait",    "while"};
   static const TRegularExpression plain(R"(^\w[\w.+-]*$)", {});
   std::vector<TFinding> found;
   std::string program;
@@ -746,7 +748,7 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
     if (token.Kind != TToken::Word || TShellText::IsAssignment(name) || !(token.IsFirst || isStarted)) continue;
     const std::string before = std::exchange(program, name);
     const bool isOfSign = i + 1 < command.Tokens().size() && std::isdigit(uint8_t(name[0])) && command.Text()[token.End] == '>';  // 2>&1
-    if (isOfSign || !plain.IsMatch(name) || ofShell.contains(name) || IsProgramHere(name, start) || IsKnownToCommand(command, i) ||
+    if (isOfSign || !plain.IsMatch(name) || IsOfShell(name) || IsProgramHere(name, start) || IsKnownToCommand(command, i) ||
         FindCommand(WordsFrom(command, i), start))
       continue;
     if (before == "echo" && IsSign(command, i - 1, ";") && command.Tokens()[i - 1].End == token.Start)

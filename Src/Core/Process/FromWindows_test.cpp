@@ -43,7 +43,6 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"powershell -c \"Compress-Archive in 'D:\\in.zip'\"", "! D:\\in.zip names a drive"},
       {"cwebp a -o \"D:\\a.webp\"", "? D:\\a.webp names a drive"},
       {"cp \"/in/*.csv\" /out", "! \"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv"},
-      {"move \"/in/*.csv\" /out", "? \"*\" is a letter"},
       {"cp \"$IN/*.csv\" /out", "? \"*\" is a letter"},
       {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
       {"\"\"7z\" a \"x.7z\" \"in\"\"", "! The quotes around the whole command are for Windows"},

@@ -121,6 +121,7 @@ bool SearchPath(std::string_view path, std::string_view executable, std::string&
   std::string name = Native(executable), folders(path);
   if (name.empty()) return false;
   if (folders.empty()) folders = Environment::Get("PATH");
+  if (folders.empty()) folders = "/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin";  // as shells do
   if (name.find('/') != name.npos) folders = ".";
   for (const std::string& folder : Text::Split(folders, ':')) {
     std::string candidate = ExpandRelativePath(name, folder);

@@ -965,54 +965,10 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
     return canCreate(name) ? std::string() : how.empty() ? name + " can't be created here" : how;
   });
   const bool knowsBoth = script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
-  if (!Text::Same(language, "VBScript") && !knowsBoth) {
-    look(separator, [&](const std::string& name) {
-      const bool findsItself = Text::Same(language, "JavaScript") && name != "split";  // in a path of this machine
-      return findsItself ? std::string() : name + " looks for \"\\\", and the paths that a run gives have \"/\"";
-    });
-  }
+  if (!Text::Same(language, "VBScript") && !Text::Same(language, "JavaScript") && !knowsBoth)  // which find it in a path of this machine
+    look(separator, [](const std::string& name) { return name + " looks for \"\\\", and the paths that a run gives have \"/\""; });
   std::ranges::stable_sort(found, {}, &TFinding::At);
   return found;
-}
-
-std::optional<TFinding> FindLostException(const std::string& script, const std::string& language) {
-  using enum RegExOption;
-  struct TLanguage {
-    TRegularExpression Takes, Path;  // what deletes or moves, and the names that surely hold a path of this machine
-  };
-  static const TLanguage javaScript{TRegularExpression(R"re(\.(?:Delete|Move(?!Next))\w*\s*\()re"),
-                                    TRegularExpression(R"re(\b(\w+)\s*=\s*[^;\r\n=]*\.Path\s*(?:;|$)|\.(Path)\b)re", {MultiLine})};
-  static const std::string deleting = R"re((?:\bos\.(?:remove|unlink|rename|replace|rmdir)|\bshutil\.(?:move|rmtree)))re";
-  static const TLanguage python{TRegularExpression(deleting + R"re(\(|\.(?:unlink|rmdir|rename)\()re"),
-                                TRegularExpression(deleting + R"re(\(\s*(?:str\()?(\w+)\s*[,)]|\b(\w+)\.(?:unlink|rmdir|rename)\()re" +
-                                                   R"re(|\bfor\s+(\w+)\b[^\r\n:]*\bin\b[^\r\n:]*(?:\bos\.walk|glob)\()re")};
-  // p.replace(/\//g, "\\"), "\\" in p
-  static const TRegularExpression knowsBoth(
-      R"re(\bos\.(?:name|sep)\b|\bplatform\b|,\s*["']\\\\["']\s*\)|["']\\\\["']\s+(?:not\s+)?in\b|\.indexOf\(\s*["']\\\\["'])re");
-  const TLanguage* own = Text::Same(language, "Python") ? &python : Text::Same(language, "JavaScript") ? &javaScript : nullptr;
-  if (!own || script.find('\\') == script.npos || !own->Takes.IsMatch(script) || knowsBoth.IsMatch(script)) return {};
-  const auto isComment = [&](size_t at) {
-    const std::string before = script.substr(0, at), line = before.substr(before.rfind('\n') + 1);
-    const size_t block = own == &python ? before.npos : before.rfind("/*");
-    return line.find(own == &python ? "#" : "//") != line.npos || (block != before.npos && before.find("*/", block) == before.npos);
-  };
-  std::set<std::string> names;
-  for (const TMatch& match : own->Path.Matches(script)) names.insert(match.GroupValue(1) + match.GroupValue(2) + match.GroupValue(3));
-  for (const std::string& name : names) {
-    const std::string folder = R"re((?:["'`/}](?=\\\\)|\br["'])(\\{1,2}[\w .-]{2,}(?:\\{1,2}[\w .-]*)*))re";
-    const std::string asked =
-        R"re(\b\)?(?:\.to\w+\(\)|\.lower\(\))?\s*(?:[!=]==?|\.(?:indexOf|includes|replace|startsWith|endsWith|find|startswith|endswith)\()[^\r\n;:#&|,]*?)re";
-    const std::string cut = R"re(\b\)?\.r?(?:split|partition|find)\(\s*["'](\\\\)["']\s*\)(?!\.join))re";
-    const std::string asking = R"re((?:["']\s*(?:not\s+)?in\s+(?:str\()?|/\w*\.(?:test|exec)\(\s*(?:[\w.()]+\.)?))re";
-    const TRegularExpression look("\\b" + name + asked + folder + "|\\b" + name + cut + "|" + folder + asking + name + "\\b");
-    for (const TMatch& match : look.Matches(script)) {
-      const std::string written = match.GroupValue(1) + match.GroupValue(2) + match.GroupValue(3), here = WithSlashes(written);
-      const bool isKnown =
-          here != "/" ? script.find(here) != script.npos : script.find("\"/\"") != script.npos || script.find("'/'") != script.npos;
-      if (!isKnown && !isComment(match.ByteStart())) return TFinding{NotInPaths(written), true, match.ByteStart()};
-    }
-  }
-  return {};
 }
 
 }  // namespace Brantex::FromWindows

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -51,10 +50,6 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
 // One for each line.
 using TCanCreate = std::function<bool(const std::string& object)>;
 std::vector<TFinding> FindIn(const std::string& script, const std::string& language, const TCanCreate& canCreate);
-
-// JavaScript and Python find no "\\keep\\" in a path of this machine: who goes through files and deletes or moves them but for some would spare none. Only
-// what surely is such a path counts, and a script that has it doesn't begin.
-std::optional<TFinding> FindLostException(const std::string& script, const std::string& language);
 
 // In what scripts give a program "\" parts folders behind one of this machine that is written with its full path: "/srv/in\*", /srv/out\a.zip. All else is
 // what the shell and the program make of it, as in grep "/usr\|/opt".

@@ -34,6 +34,7 @@ void CheckNamed(const std::string& path) {
 
 std::string Absolute(const std::string& path) {
   CheckNamed(path);
+  TScriptTexts::AddPlace(path, false);
   return TPathUtils::RemoveTrailingPathDelimiter(TPathUtils::ExpandRelativePath(path));
 }
 
@@ -91,6 +92,7 @@ struct TMatches {
 
 // What a path names whose last part may hold wildcards. Raises when there is nothing.
 TMatches Matching(const std::string& path, bool folders, TUse use) {
+  TScriptTexts::AddPlace(path, use != TUse::Copy);
   const std::string spec = AbsoluteOfEntry(path), mask = FileOps::NameOf(spec), folder = FileOps::FolderOf(spec);
   const int missing = folders ? PathNotFound : FileNotFound;
   if (FileOps::Exists(spec)) {
@@ -201,6 +203,7 @@ void MoveFolderToOtherDisk(const std::string& source, const std::string& target)
 }
 
 void MoveOne(const std::string& source, const std::string& target) {
+  CheckSpared(source);
   if (FileOps::Exists(target)) FailScript(FileExists, target);
   Do(target, [&] {
     if (!IsFolder(source) || IsLink(source)) return FileOps::Move(source, target, Transfer(false));
@@ -215,6 +218,7 @@ void MoveOne(const std::string& source, const std::string& target) {
 
 // What is read-only goes only by force. What is gone by now is as good as deleted.
 void DeleteOne(const std::string& path, bool force) {
+  CheckSpared(path);
   std::error_code error;
   if (IsFolder(path) && !IsLink(path)) {
     if (!force && FileOps::IsReadOnly(path)) FailScript(PermissionDenied, path);
@@ -473,12 +477,14 @@ bool TFileSystemObject::FolderExists(std::string path) { return !path.empty() &&
 
 TVariant TFileSystemObject::GetFile(std::string path) {
   CheckNamed(path);
+  TScriptTexts::AddPlace(path, true);
   if (!FileExists(path)) FailScript(FileNotFound, path);
   return New<TScriptFile>(AbsoluteOfEntry(path));
 }
 
 TVariant TFileSystemObject::GetFolder(std::string path) {
   CheckNamed(path);
+  TScriptTexts::AddPlace(path, true);
   if (!FolderExists(path)) FailScript(PathNotFound, path);
   return New<TScriptFolder>(AbsoluteOfEntry(path));
 }

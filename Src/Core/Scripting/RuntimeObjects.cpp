@@ -7,6 +7,7 @@
 #include "Core/Scripting/ScriptShell.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Utils/Path.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 
@@ -75,6 +76,15 @@ void CheckTarget(const std::string& path) {
   const bool isJoined = path.starts_with("//") && TPathUtils::DirectoryExists(path.substr(1, path.find('/', 2) - 1));  // "/" + "/tmp/a"
   const std::string why = isJoined ? "" : FromWindows::WhyNoPlace(path + "/");                                         // of "D:", too
   if (!why.empty()) EndScript(path + " " + why, IsNeverHere(path));
+}
+
+std::string WhySpared(const std::string& written, const std::string& path) {
+  return path + " would go, and the script may mean to spare it: it names \"" + written +
+         "\", but paths that a run gives have no \"\\\". Write \"" + Text::Replace(written, "\\", "/") + "\"";
+}
+
+void CheckSpared(const std::string& path) {
+  if (const std::string written = TScriptTexts::FindWritten(path); !written.empty()) EndScript(WhySpared(written, path), true);
 }
 
 void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand) {

@@ -8,7 +8,7 @@ namespace {
 constexpr int kBadPattern = 5017;
 
 // What PCRE reads in another way: \u20AC; a dot, which is anything but a line feed; a dollar, which is not before a last line end.
-std::string ToPcre(std::string_view pattern, bool isMultiline) {
+std::string ToPcre(std::string_view pattern, bool isMultiline, bool isForPath) {
   std::string out;
   size_t set = pattern.npos;  // where the [ is that isn't closed yet
   for (size_t i = 0; i < pattern.size(); ++i) {
@@ -23,7 +23,8 @@ std::string ToPcre(std::string_view pattern, bool isMultiline) {
       out.append("\\x{").append(pattern.substr(i + 2, 4)).append("}");
       i += 5;
     } else {
-      out.append(pattern.substr(i++, 2));
+      out.append(isForPath && pattern[i + 1] == '\\' ? "/" : pattern.substr(i, 2));
+      ++i;
     }
   }
   return out;
@@ -93,11 +94,16 @@ const TClass& TScriptMatch::Class() {
 // clang-format on
 
 // Every match with all groups of the pattern.
-std::vector<TScriptRegExp::TSpans> TScriptRegExp::FindAll(const std::string& text, bool all) {
+std::vector<TScriptRegExp::TSpans> TScriptRegExp::FindAll(const std::string& text, bool all, bool mayBePath) {
   std::vector<TSpans> found;
+  // As VBScript's own functions take it: in a path of this machine "\\keep\\" finds /keep/.
+  const bool isForPath = mayBePath && FPattern.find("\\\\") != FPattern.npos && text.size() > 1 && text[0] == '/' && text[1] != '/' &&
+                         text.find_first_of("\\\n") == text.npos;
+  if (std::exchange(FIsForPath, isForPath) != isForPath) FRegex.reset();
   try {
     if (!FRegex)
-      FRegex.emplace(ToPcre(FPattern, FMultiline), (FIgnoreCase ? TRegex::IgnoreCase : 0u) | (FMultiline ? TRegex::MultiLine : 0u));
+      FRegex.emplace(ToPcre(FPattern, FMultiline, isForPath),
+                     (FIgnoreCase ? TRegex::IgnoreCase : 0u) | (FMultiline ? TRegex::MultiLine : 0u));
     TSpans groups;
     for (size_t from = 0; FRegex->Search(text, groups, from, from ? TRegex::KnownAsValid : 0u);) {
       groups.resize(size_t(FRegex->GroupCount()) + 1);
@@ -137,7 +143,8 @@ TVariant TScriptRegExp::Execute(std::string text) {
 std::string TScriptRegExp::Replace(std::string text, std::string replacement) {
   std::string out;
   size_t last = 0;
-  for (const TSpans& groups : FindAll(text, Global)) {
+  const bool isEscape = replacement.find("\\\\") != replacement.npos;  // which makes a text for other programs: "a\\b"
+  for (const TSpans& groups : FindAll(text, Global, !isEscape)) {
     out.append(text, last, groups[0].Start - last);
     AppendReplacement(out, replacement, text, groups);
     last = groups[0].End;

@@ -122,6 +122,43 @@ except: pass)",
   }
 }
 
+// Paths that a run gives have "/".
+TEST_F(TScriptsTest, SpareWhatTheyNameWithABackslash) {
+  const std::string
+      js = "var fso = new ActiveXObject('Scripting.FileSystemObject'), d = 'DIR';\n"
+           "for (var e = new Enumerator(fso.GetFolder(d).SubFolders); !e.atEnd(); e.moveNext()) { var p = e.item().Path;\n",
+      vb = "Set fso = CreateObject(\"Scripting.FileSystemObject\") : d = \"DIR\" : Set re = New RegExp : re.Pattern = \"\\\\(keep|x)$\"\n"
+           "For Each o In fso.GetFolder(d).SubFolders : p = o.Path : rest = Mid(p, Len(d) - 2)\n",
+      py = "import os, shutil; d = 'DIR'\nfor n in os.listdir(d):\n  p = os.path.join(d, n)\n";
+  const struct {
+    const char* Language;
+    std::string Text;
+    const char* End;
+  } cases[] = {{"JavaScript", js + R"(var keep = d + '\\keep'; try { if (p != keep) e.item().Delete(); } catch (x) {} })", "failed"},
+               {"JavaScript", js + R"(if (p.split('\\').pop() != 'keep') fso.DeleteFolder(p); })", "ok"},
+               {"JavaScript", js + R"(if (p.indexOf('\\keep') < 0 && p.indexOf('/keep') < 0) fso.DeleteFolder(p); })", "ok"},
+               {"Python", py + R"(  keep = d + '\\keep'
+  try:
+    if p != keep: shutil.rmtree(p)
+  except Exception: pass)",
+                "failed"},
+               {"VBScript", vb + R"(If InStr("|" & d & "\keep|" & d & "\x|", "|" & p & "|") = 0 Then o.Delete
+Next)",
+                "ok"},
+               {"VBScript", vb + "If Not re.Test(p) Then o.Delete\nNext", "ok"},
+               {"VBScript", vb + R"(If rest <> "dir\keep" Then o.Delete
+Next)",
+                "ok"}};
+  for (const auto& [language, text, end] : cases) {
+    const Brantex::Test::TTempDir dir;
+    WriteAll(dir.Path / "dir" / "keep" / "a.txt", "");
+    WriteAll(dir.Path / "dir" / "old" / "a.txt", "");
+    EXPECT_THAT(Before(language, Text::Replace(text, "DIR", (dir.Path / "dir").string())), testing::EndsWith(end)) << text;
+    EXPECT_TRUE(std::filesystem::exists(dir.Path / "dir" / "keep")) << text;
+    EXPECT_TRUE(std::string_view(end) == "failed" || !std::filesystem::exists(dir.Path / "dir" / "old")) << text;
+  }
+}
+
 // A copy to D:\x would be a file of that name beside the project, and a command that no shell finds is no error to Python.
 TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
   const std::string start = "import glob, os, pathlib, shutil, subprocess\nbase = str(CVVariables.HOME)\n";

@@ -81,7 +81,7 @@ class TJavaScriptRuntime : public IScriptRuntime {
     JSObjectRef Helpers = nullptr;
   };
   static void Prepare(JSGlobalContextRef context);
-  void UseWorld(const std::string& text, const std::vector<TScriptUnit>& units = {});
+  void UseWorld(const std::string& text);
   void TidyWorld();
   JSValueRef Execute(const std::string& text, int firstLine = 1);
   JSValueRef ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units, int firstLine = 1);

@@ -15,6 +15,7 @@
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/Python/Prelude.h"
 #include "Core/Scripting/Python/Script.h"
+#include "Core/Scripting/RuntimeObjects.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -67,11 +68,29 @@ bool IsWritten(std::string_view event, PyObject* arguments) {
   return PyLong_Check(flags) && (PyLong_AsLong(flags) & (O_ACCMODE | O_CREAT)) != O_RDONLY;
 }
 
-TFault FaultOfPath(PyObject* path, bool isWritten) {
+std::string TextOfPath(PyObject* path) {
   PyObject* const name = PyOS_FSPath(path);  // of a Path, too
   if (!name) PyErr_Clear();
   const std::string text = name && PyUnicode_Check(name) ? TextOf(name) : std::string();
   Py_XDECREF(name);
+  return text;
+}
+
+// What deletes a folder has asked for that itself: the names in it come with the folder's number.
+bool TakesAway(std::string_view event, PyObject* arguments) {
+  if (event == "shutil.rmtree" || event == "shutil.move") return true;
+  if (event != "os.remove" && event != "os.rmdir" && event != "os.rename") return false;
+  PyObject* const folder = PyTuple_GET_ITEM(arguments, event == "os.rename" ? 2 : 1);
+  return !PyLong_Check(folder) || PyLong_AsLong(folder) == -1;
+}
+
+TFault FaultOfTaken(PyObject* path, TScript& script) {
+  const std::string text = TextOfPath(path), written = script.WrittenNames().Find(text);
+  return written.empty() ? TFault() : TFault{WhySpared(written, text), true};
+}
+
+TFault FaultOfPath(PyObject* path, bool isWritten) {
+  const std::string text = TextOfPath(path);
   const bool isDrive = isWritten && text.size() > 1 && std::isalpha(uint8_t(text[0])) && text[1] == ':';
   if (!isDrive && (text.find('\\') == text.npos || access(text.c_str(), F_OK) == 0))
     return {};                                                  // an earlier run may have made a folder "D:"
@@ -109,6 +128,7 @@ int RefuseWhatIsForWindows(const char* event, PyObject* arguments, void*) {
   if (script && script->Ending()) fault.Text = IsOfInterpreter(name) ? "" : script->Ending()->Message();
   else if (name == "subprocess.Popen") fault = FaultOfProgram(PyTuple_GET_ITEM(arguments, 1));
   else if (place >= 0) fault = FaultOfPath(PyTuple_GET_ITEM(arguments, place), IsWritten(name, arguments));
+  if (fault.Text.empty() && script && TakesAway(name, arguments)) fault = FaultOfTaken(PyTuple_GET_ITEM(arguments, 0), *script);
   if (fault.Text.empty()) return 0;
   if (fault.EndsScript && script) script->End(fault.Text);
   PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.Text.c_str())));

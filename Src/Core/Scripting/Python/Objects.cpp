@@ -2,7 +2,6 @@
 
 #include <datetime.h>
 
-#include "Core/Process/FromWindows.h"
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/Python/Script.h"
 #include "Platform/Environment.h"
@@ -239,17 +238,6 @@ PyObject* Write(PyObject*, PyObject* arguments) {
   });
 }
 
-// Why a script must not begin, with the line; None for all others.
-PyObject* GetLostException(PyObject*, PyObject* script) {
-  return Guarded([&] {
-    const std::string text = TextOf(script);
-    const auto found = FromWindows::FindLostException(text, "Python");
-    if (!found) return TRef(Py_NewRef(Py_None));
-    const auto line = 1 + std::count(text.begin(), text.begin() + std::ptrdiff_t(found->At), '\n');
-    return TRef(Py_BuildValue("(si)", found->Text.c_str(), int(line)));
-  });
-}
-
 }  // namespace
 
 PyObject* NewEngineModule() {
@@ -266,7 +254,6 @@ PyObject* NewEngineModule() {
                                     {"write_line", WriteLine, METH_O, nullptr},
                                     {"script", GetScript, METH_NOARGS, nullptr},
                                     {"follow", Follow, METH_O, nullptr},
-                                    {"lost_exception", GetLostException, METH_O, nullptr},
                                     {}};
   static PyModuleDef definition = {PyModuleDef_HEAD_INIT, "engine", nullptr, -1, functions, nullptr, nullptr, nullptr, nullptr};
   TRef module(PyModule_Create(&definition));

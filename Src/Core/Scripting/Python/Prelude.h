@@ -534,10 +534,7 @@ def show_warning(message, category, filename, lineno, file=None, line=None):
 
 @lru_cache(maxsize=64)
 def compiled(name, text):
-    code = compile(text, name, "exec", dont_inherit=True)
-    if fault := engine.lost_exception(text):
-        raise SyntaxError(fault[0], (name, fault[1], 1, None))
-    return code
+    return compile(text, name, "exec", dont_inherit=True)
 
 
 @lru_cache(maxsize=64)

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "Core/Variables/ScriptValues.h"
 #include "Platform/Process.h"
 #include "Platform/Text.h"
 
@@ -254,6 +255,18 @@ void TScript::OnRunThread(const std::function<void()>& call) {
   const PRunThread run = FRun;  // for a thread that the script has started and that outlives it
   TUnlocked unlocked;
   run->Call(call);
+}
+
+const TWrittenNames& TScript::WrittenNames() {
+  if (!FWritten) {
+    TWrittenNames names;
+    try {
+      OnRunThread([&] { names = TScriptTexts::WrittenNames(); });
+    } catch (const std::exception&) {  // the run has left
+    }
+    FWritten = std::move(names);
+  }
+  return *FWritten;
 }
 
 void TScript::Write(TStream stream, const std::string& text) {

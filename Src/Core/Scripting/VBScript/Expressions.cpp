@@ -86,8 +86,8 @@ TVariant TBinary::Compare(const TVariant& left, const TVariant& right) const {
     if (!left.IsObject() || !right.IsObject()) Fail(ObjectRequired, left.IsObject() ? FRight->Name() : FLeft->Name());
     return left.ToObject() == right.ToObject();
   }
-  bool isMixed = left.IsText() != right.IsText();
-  auto order = Order(left, right, isMixed && FLeft->IsLiteral(), isMixed && FRight->IsLiteral());
+  const bool hasText = left.IsText() || right.IsText();
+  auto order = Order(left, right, hasText && FLeft->IsLiteral(), hasText && FRight->IsLiteral());
   if (!order) return TVariant::Null();
   switch (FOperator) {
     case TOperator::Equal: return *order == 0;

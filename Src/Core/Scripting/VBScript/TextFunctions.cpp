@@ -104,7 +104,7 @@ TVariant InStr(TFrame& frame, const TValues& a) {
   size_t first = hasStart ? 1 : 0;
   int start = hasStart ? Count(a, 0, 1, 1) : 1;
   if (a[first].IsNull() || a[first + 1].IsNull()) return TVariant::Null();
-  const TSearch search(a[first], a[first + 1]);
+  const TSearch search(a[first], a[first + 1], TSearch::Place);
   const std::string_view text = search.Whole, what = search.What;
   if (what.empty()) return TVariant(start <= int(Text::Length(text)) ? start : 0);
   bool noCase = IsNoCase(a, first + 2);
@@ -119,7 +119,7 @@ TVariant InStr(TFrame& frame, const TValues& a) {
 // The last place that ends at or before the start.
 TVariant InStrRev(TFrame& frame, const TValues& a) {
   if (a[0].IsNull() || a[1].IsNull()) return TVariant::Null();
-  const TSearch search(a[0], a[1]);
+  const TSearch search(a[0], a[1], TSearch::Place);
   const std::string_view whole = search.Whole, what = search.What;
   TPlaceInText own, &place = PlaceIn(frame, a, 0, own);
   int length = LengthOf(place, whole), start = a.Long(2, -1);
@@ -164,14 +164,15 @@ TVariant Replace(TFrame&, const TValues& a) {
   int start = Count(a, 3, 1, 1), count = Count(a, 4, -1, -1);
   const TVariant text = start > 1 ? TVariant(Text::SubString(a.Text(0), start, std::numeric_limits<int>::max())) : a[0];
   std::string instead = a.Text(2);
-  const TSearch search(text, a[1], instead.find("\\\\") == instead.npos);  // which makes a text for other programs: "a\\b"
+  const TSearch search(
+      text, a[1], instead.find("\\\\") == instead.npos ? TSearch::Text : TSearch::Plain);  // which makes a text for other programs: "a\\b"
   if (search.IsInPath) instead = Text::Replace(instead, "\\", "/");
   return TVariant(Text::Join(Pieces(search.Whole, search.What, count < 0 ? -1 : count + 1, IsNoCase(a, 5)), instead));
 }
 
 TVariant Split(TFrame&, const TValues& a) {
   const TVariant blank(" ");
-  const TSearch search(a[0], a.Has(1) ? a[1] : blank);
+  const TSearch search(a[0], a.Has(1) ? a[1] : blank, TSearch::Text);
   int count = Count(a, 2, -1, -1);
   if (search.Whole.empty() || count == 0) return TVariant::Array({});
   // Lines of programs and files here have no vbCrLf.
@@ -201,7 +202,7 @@ TVariant Filter(TFrame&, const TValues& a) {
   bool include = a.Flag(2, true), noCase = IsNoCase(a, 3);
   std::vector<TVariant> items;
   for (const TVariant& item : ListOf(a[0]).Items) {
-    const TSearch search(item, a[1]);
+    const TSearch search(item, a[1], TSearch::Place);
     const bool isIn = noCase ? Text::LowerAll(search.Whole).find(Text::LowerAll(search.What)) != std::string::npos
                              : search.Whole.find(search.What) != std::string::npos;
     if (isIn == include) items.push_back(item);

@@ -151,12 +151,21 @@ bool IsPath(std::string_view text) {
   return text.size() > 1 && text[0] == '/' && text[1] != '/' && text[1] != '*' && text.size() < kLongest && text.find('\n') == text.npos;
 }
 
+// src/keep/a.txt, as scripts cut it out of a path.
+bool IsEndOfPath(std::string_view text) {
+  return text.find('/') != text.npos && text.size() < 4096 && text.find_first_of("\\:\n") == text.npos;
+}
+
 char Separator(char c) { return c == '\\' ? '/' : c; }
 
-int OrderTexts(std::string_view left, std::string_view right) {
+// `hasLiteral`: Left(rest, 5) = "keep\\", but not Replace(a, "\\", "/") = a.
+int OrderAsPaths(std::string_view left, std::string_view right, bool hasLiteral) {
   const int order = left.compare(right);
-  const bool mayBeSame = order != 0 && left.size() == right.size() && left.size() > 2 && (left[0] == '/' || right[0] == '/');
-  return mayBeSame && (IsPath(left) || IsPath(right)) && std::ranges::equal(left, right, {}, Separator, Separator) ? 0 : order;
+  if (order == 0 || left.size() != right.size() || left.size() < 3) return order;
+  const auto [l, r] = std::ranges::mismatch(left, right);
+  if (Separator(*l) != Separator(*r)) return order;
+  const bool mayBeSame = IsPath(left) || IsPath(right) || (hasLiteral && (IsEndOfPath(left) || IsEndOfPath(right)));
+  return mayBeSame && std::ranges::equal(left, right, {}, Separator, Separator) ? 0 : order;
 }
 
 int OrderWithText(const TVariant& number, const TVariant& text, bool numberIsLiteral, bool textIsLiteral) {
@@ -403,7 +412,7 @@ std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftI
   if (left.IsNull() || right.IsNull()) return {};
   if (left.IsArray() || right.IsArray()) Fail(TypeMismatch);
   if (IsText(left) || IsText(right)) {
-    if (IsText(left) && IsText(right)) return OrderTexts(left.Text(), right.Text());
+    if (IsText(left) && IsText(right)) return OrderAsPaths(left.Text(), right.Text(), leftIsLiteral || rightIsLiteral);
     if (left.IsEmpty()) return right.Text().empty() ? 0 : -1;
     if (right.IsEmpty()) return left.Text().empty() ? 0 : 1;
     return IsText(right) ? OrderWithText(left, right, leftIsLiteral, rightIsLiteral)
@@ -415,12 +424,15 @@ std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftI
 }
 
 int OrderTexts(std::string_view left, std::string_view right, bool noCase) {
-  const int order = noCase ? OrderTexts(Text::LowerAll(left), Text::LowerAll(right)) : OrderTexts(left, right);
+  const int order = noCase ? OrderAsPaths(Text::LowerAll(left), Text::LowerAll(right), false) : OrderAsPaths(left, right, false);
   return order < 0 ? -1 : order > 0;
 }
 
-TSearch::TSearch(const TVariant& text, const TVariant& what, bool mayBePath) : Whole(TextOf(text, FWhole)), What(TextOf(what, FWhat)) {
-  IsInPath = mayBePath && What.size() != 2 && What.find('\\') != What.npos && IsPath(Whole);
+TSearch::TSearch(const TVariant& text, const TVariant& what, TUse use) : Whole(TextOf(text, FWhole)), What(TextOf(what, FWhat)) {
+  constexpr size_t kLongestList = 1 << 16;
+  if (use == Plain) return;
+  if (What.find('\\') != What.npos) IsInPath = What.size() != 2 && (IsPath(Whole) || (What.size() > 2 && IsEndOfPath(Whole)));
+  else IsInPath = use == Place && What.find('/', 1) < What.size() - 1 && Whole.size() < kLongestList && Whole.find('\\') != Whole.npos;
   if (!IsInPath) return;
   Whole = FWhole = Text::Replace(Whole, "\\", "/");
   What = FWhat = Text::Replace(What, "\\", "/");

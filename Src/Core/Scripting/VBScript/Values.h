@@ -71,13 +71,14 @@ TVariant Not(const TVariant& value);
 std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
 int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 
-// A text and what is looked for in it. Scripts from Windows write "\" where paths here have "/": in a text that begins with "/" the two are one sign. What is
+// A text and what is looked for in it. Scripts from Windows write "\" where paths here have "/": in a path, or the end of one, the two are one sign. What is
 // looked for may also be a sign such as "\n", which keeps its meaning.
 class TSearch {
   std::string FWhole, FWhat;  // of values that are no texts; they come first, since what follows is made of them
 
  public:
-  TSearch(const TVariant& text, const TVariant& what, bool mayBePath = true);
+  enum TUse { Plain, Text, Place };  // as they are; what is made of the text; only where it is
+  TSearch(const TVariant& text, const TVariant& what, TUse use);
   std::string_view Whole, What;
   bool IsInPath = false;  // both have "/" then
 };

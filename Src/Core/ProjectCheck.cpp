@@ -836,10 +836,13 @@ class TProjectCheck::TChecker {
   bool IsInstalled(const std::string& program) {
     if (program.empty() || program.find_first_of(".:/\\") != program.npos) return false;  // scripts\publish.bat
     const TRegularExpression names(R"(/s?bin/?(?=["'\s]|$)|(?:\binstall\b.*\s|[\w%}]/)\Q)" + program + R"(\E(?![\w.:-]))", {});
+    const bool isOfWindows =
+        !FromWindows::HowHere(FromWindows::TKind::Command, program).empty();  // which no package brings under another name
+    const auto brings = [&](const std::string& text) { return names.IsMatch(text) || (!isOfWindows && FromWindows::MayInstall(text)); };
     return std::ranges::any_of(FActions, [&](const PAction& action) {
-      return SetsVariable(*action, "PATH") || std::ranges::any_of(TextsOf(action->ClassType()), [&](const TProperty* property) {
-               return names.IsMatch(GetPropAsString(*action, *property));
-             });
+      return (!isOfWindows && SetsVariable(*action, "PATH")) ||
+             std::ranges::any_of(TextsOf(action->ClassType()),
+                                 [&](const TProperty* property) { return brings(GetPropAsString(*action, *property)); });
     });
   }
 

@@ -478,12 +478,12 @@ bool StartsOthers(const std::string& program) {
 // It would write a file of that name into the present folder.
 bool IsWriter(std::string_view program) {
   static const std::unordered_set<std::string> writers{
-      "7z",     "7za",         "7zr",           "borg",      "bzip2",       "convert",      "cp",          "cpio",      "dd",
-      "ffmpeg", "flac",        "gpg",           "gs",        "gzip",        "install",      "lame",        "lftp",      "ln",
-      "magick", "libreoffice", "mkdir",         "mongodump", "mv",          "mariadb-dump", "mongoexport", "mysqldump", "pandoc",
-      "pdftk",  "pg_dump",     "pg_basebackup", "pigz",      "qpdf",        "rar",          "pg_dumpall",  "rclone",    "restic",
-      "rsync",  "scp",         "sftp",          "soffice",   "sort",        "sox",          "tar",         "sqlite3",   "tee",
-      "touch",  "unzip",       "wget",          "xz",        "wkhtmltopdf", "zip",          "zstd"};
+      "7z",          "cabextract", "img2pdf", "ocrmypdf", "pdfunite", "tesseract",     "unrar", "7za",       "7zr", "borg",
+      "bzip2",       "convert",    "cp",      "cpio",     "dd",       "ffmpeg",        "flac",  "gpg",       "gs",  "gzip",
+      "install",     "lame",       "lftp",    "ln",       "magick",   "libreoffice",   "mkdir", "mongodump", "mv",  "mariadb-dump",
+      "mongoexport", "mysqldump",  "pandoc",  "pdftk",    "pg_dump",  "pg_basebackup", "pigz",  "qpdf",      "rar", "pg_dumpall",
+      "rclone",      "restic",     "rsync",   "scp",      "sftp",     "soffice",       "sort",  "sox",       "tar", "sqlite3",
+      "tee",         "touch",      "unzip",   "wget",     "xz",       "wkhtmltopdf",   "zip",   "zstd"};
   return writers.contains(NameOf(program));
 }
 
@@ -531,7 +531,7 @@ std::string NameIn(const std::string& word, const TStart& start) {
   if (word.find("${") != word.npos) return WithValues(Text::Replace(Plain(word), "\\\\", "\\"), start.Environment);
   const bool isQuoted = word.find_first_of("\"'") != word.npos;
   const std::string name = isQuoted ? Text::Replace(Plain(word), "\\\\", "\\") : word;
-  if (name.starts_with('.') && name.find(' ') != name.npos)
+  if (name.size() > 1 && name[0] == '.' && std::isalpha(uint8_t(name[1])) && name.find(' ') != name.npos)
     return NameIn(name.substr(name.rfind(' ') + 1), start);  // sqlite3 ".backup in\a.db"
   const size_t letter = name.find('\\');
   const char next = letter == name.npos ? 0 : name[std::min(letter + 1, name.size() - 1)];
@@ -731,6 +731,11 @@ static bool IsAskedFor(const TShellText& command, size_t at) {
   return endsItself.IsMatch(command.Text()) || next.substr(0, next.find('\n')).find("$?") != next.npos;
 }
 
+bool MayInstall(const std::string& text) {
+  static const TRegularExpression installer(R"(\binstall|\bapk +add\b|\bpacman +-S|(?:^|[|;&\n])\s*(?:sudo +)?(?:ba)?sh\b)", {});
+  return installer.IsMatch(text);
+}
+
 std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start) {
   static const TRegularExpression plain(R"(^\w[\w.+-]*$)", {});
   std::vector<TFinding> found;
@@ -753,7 +758,10 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
       continue;
     if (before == "echo" && IsSign(command, i - 1, ";") && command.Tokens()[i - 1].End == token.Start)
       add({"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
-    else if (!IsAskedFor(command, i)) add({"\"" + name + "\" isn't installed here", IsWriter(name) && name != "wget", token.Start, name});
+    else
+      add({"\"" + name + "\" isn't installed here",
+           IsWriter(name) && name != "wget" && !IsAskedFor(command, i) && !MayInstall(command.Text().substr(0, token.Start)), token.Start,
+           name});
   }
   return found;
 }
@@ -778,7 +786,8 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   const std::string name = NameOf(program);
   const bool isPowerShell = name == "pwsh" || name == "powershell";  // to which "\" parts folders
   for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program) || isPowerShell); ++i) {
-    const std::string place = PlaceIn(words[i], words[i - 1], name), other = isPowerShell ? "" : WhyOtherName(words[i], start.Folder);
+    const std::string place = PlaceIn(words[i], words[i - 1], name),
+                      other = isPowerShell ? "" : WhyOtherName(NameIn(words[i], start), start.Folder);
     if (!place.empty()) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = isTarget});
     else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
   }

@@ -45,6 +45,7 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start);
 // What isn't installed here. Where that makes files nothing may begin: a shell would go on with the next line, and the next step deletes what was to be saved.
 // Other programs are only worth a word when somebody checks the project.
 std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start);
+bool MayInstall(const std::string& text);  // apt-get install p7zip-full, bash setup.sh: nobody can tell which programs that brings
 // Of a program that no shell starts. One that isn't there fails by itself.
 std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::string>& parameters, const TStart& start);
 // One for each line.

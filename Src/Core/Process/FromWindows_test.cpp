@@ -107,6 +107,7 @@ TEST(FromWindows, WithoutAShellAProgramGetsOthersNames) {
   EXPECT_THAT(found("robocopy", {"a", "b", "/e"}), HasSubstr("Here it is: the action Robocopy"));
   EXPECT_THAT(found("xcopy", {"a", "b", "/e"}), HasSubstr("In Run DOS Command it is: mkdir"));
   EXPECT_THAT(found("cmd.exe", {"/c", "del", "a b"}), HasSubstr("\"del\" is for Windows"));
+  EXPECT_THAT(Found(FromWindows::FindIn("sqlite3", {"a.db", ".backup lib\\a.db"}, {"/usr"})), HasSubstr("write lib/a.db"));
   EXPECT_THAT(found("C:\\x y\\7z.exe", {"a", "D:\\a.7z", "..\\b"}), AllOf(HasSubstr("! D:\\a.7z names a drive"), HasSubstr("write ../b")));
 }
 
@@ -169,8 +170,9 @@ TEST(FromWindows, NothingBeginsWithoutTheProgramThatMakesItsFiles) {
     EXPECT_THAT(found(command), HasSubstr("! ")) << command;
   for (const char* command : {"zip a b || exit 1", "if zip a b; then true; fi", "if [ -e a ]; then unzip a; fi", "[ -e a ] && unzip a",
                               "command -v zip && zip a b", "zip a b; if [ $? != 0 ]; then exit 1; fi", "set -e\nzip a b",
-                              "set -o pipefail; tar c a | gzip > b || exit 1", "apt-get install zip; zip a b", "zip() { true; }; zip a",
-                              "PATH=/x; zip a b", "notify-send done", "wget -q http://a", "case $A in a) zip a b;; esac", "echo a;exit"})
+                              "set -o pipefail; tar c a | gzip > b || exit 1", "apt-get install p7zip-full; 7z a b",
+                              "curl http://a | sh\nzip a b", "zip() { true; }; zip a", "PATH=/x; zip a b", "notify-send done",
+                              "wget -q http://a", "case $A in a) zip a b;; esac", "echo a;exit"})
     EXPECT_THAT(found(command), Not(HasSubstr("! "))) << command;
   EXPECT_THAT(found("notify-send done"), HasSubstr("? \"notify-send\" isn't installed here"));
   EXPECT_THAT(found("mkdir /usr/none/a"), HasSubstr("? \"mkdir\" makes no folders above"));

@@ -7,15 +7,16 @@ using namespace System.Management.Automation.Language
 [NoRunspaceAffinity()]
 class Paths {
   static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty
-  static [string[]] $Numbers = @() # its variables that would be 0 where they are empty, and those before a *, which would mean any name
+  static [string[]] $Numbers = @() # its variables that would be 0 where they are empty
   static [object[]] $Calls = @()   # its calls, and which variables they give: perhaps to a parameter that is a number
   static [string[]] $Files = @()   # of which this is known
+  static [string[]] $Named = @()   # what its texts name with \, as in "$root\keep", and no command has got yet
   static [bool] $Writes            # it changes files
   static [string] $Missed          # the folder to which it wanted to go
   static [string] $LastTarget        # the last place to which it has copied or moved
 
   static [object] Read([Ast] $tree) {
-    $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv)$' }, $true)
+    $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv|Clear-Content|clc)$' -or ($args[0] -is [InvokeMemberExpressionAst] -and $args[0].Member -match '^(Delete|Move|MoveTo)$') }, $true)
     $member = '(\.Trim\w*\([^()]*\)|\.\w+|\[[^]()]*\])*'
     $variable = "^\`$(?!PS)(\{[\w:]+\}|[\w:]+$member|\(\`$[\w:]+$member\))$"  # which can be looked at without doing anything
     $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or "$($args[0].Operator)" -in 'Plus', 'Format' -or [Paths]::Joined($args[0]) }, $true)) {
@@ -23,7 +24,7 @@ class Paths {
       for ($i = 0; $i -lt $parts.Count; ++$i) {
         $isAlone = $parts.Count -gt 1 -and (-not $i -or $parts[$i - 1] -match '[/\\]$') -and ($i + 1 -eq $parts.Count -or $parts[$i + 1] -match '^[/\\*]')
         if (-not $isAlone -or $parts[$i] -is [string] -or $parts[$i] -notmatch $variable) { continue }
-        if ($i -and "$tree" -match "$([regex]::Escape($parts[$i]))\s*=\s*(''|`"`")") { continue }  # function Copy-Part($sub = ''): it is meant so
+        if ($i -and "$tree" -match "$([regex]::Escape($parts[$i]))\s*(=|in\b)[^;\n]*(''|`"`")") { continue }  # function Copy-Part($sub = ''): it is meant so
         $rest = -join ($parts | Select-Object -Skip ($i + 1) | ForEach-Object { $_ -is [string] ? [regex]::Escape($_.Replace('\', '/')) : '[^/]*' })
         $path = if (-not $i) { "^$rest[^/]*$" } elseif ($rest) { "./$rest" } else { './(/|$)' }
         [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest; IsName = $i -and $rest -match '[^/]$' -and $rest -notmatch '\\\*' }
@@ -33,7 +34,12 @@ class Paths {
       $given = [Paths]::Unasked($call.CommandElements, $tree)
       if ($given) { [pscustomobject] @{ Command = $call; Given = $given } }
     })
-    return [pscustomobject] @{ AreDeleted = [bool] $deletions; AreWritten = "$tree" -match '\b((Set|Add|Clear)-Content|Out-File|Rename-Item)\b'; Behind = $found; Numbers = [Paths]::NumbersIn($tree); Calls = $giving }
+    $names = foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or $args[0] -is [StringConstantExpressionAst] }, $true)) {
+      $isOfCommand = $text.Parent -is [CommandAst] -and $text.Parent.GetCommandName() -notmatch '^(Where-Object|where|\?)$'
+      if (-not $isOfCommand -and $text.Parent.Operator -notmatch 'match|replace|split') { [regex]::Matches($text, '\\([\w.-][\w .-]+)(?=[\\"''])').ForEach{ $_.Groups[1].Value } }
+    }
+    if ("$tree" -match "'\\{1,2}',\s*'/'") { $names = @() }  # it turns them itself
+    return [pscustomobject] @{ Named = @($names); AreDeleted = [bool] $deletions; AreWritten = "$tree" -match '\b((Set|Add|Clear)-Content|Out-File|Rename-Item)\b'; Behind = $found; Numbers = [Paths]::NumbersIn($tree); Masks = [Paths]::MasksIn($tree, $deletions); Calls = $giving }
   }
   # Of `Join-Path $dir $name` and `[IO.Path]::Combine($dir, $name)`
   static [object[]] Joined([Ast] $node) {
@@ -64,30 +70,47 @@ class Paths {
   static [string[]] NumbersIn([Ast] $tree) {
     $number = '^\[(int|long|double|decimal)\]'
     $count = '^[\d.]+\w*$|\+\+$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
-    $masks = @()
     $found = foreach ($node in $tree.FindAll({ $true }, $true)) {
       switch ($node.GetType().Name) {
         'UnaryExpressionAst' { if ($node.TokenKind -eq 'Minus') { $node.Child } }
+        'InvokeMemberExpressionAst' { if ($node.Member -match '^(Add|From)(Days|Hours|Minutes)$') { $node.Arguments } }
         'ConvertExpressionAst' { if ($node -match $number) { $node.Child } }
         'AssignmentStatementAst' { if ($node.Left -match $number) { $node.Right } }
         'BinaryExpressionAst' {
           if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Ilt', 'Ile' -and $node.Right -match $count)) { $node.Left }
           if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Igt', 'Ige', 'Minus' -and $node.Left -match $count)) { $node.Right }
         }
-        'ExpandableStringExpressionAst' { if ($node -match '^"(?:\$\()?(\$[\w:.]+)\)?\*') { $masks += $Matches[1] } }
         'CommandParameterAst' {
           $all = $node.Parent.CommandElements
           $given = $node.Argument ?? $all[$all.IndexOf($node) + 1]
-          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours)') { $given } elseif ($node.ParameterName -in 'Filter', 'Include') { $masks += "$given" }
+          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours|[lg][te]$)') { $given }
         }
       }
     }
-    return [Paths]::Unasked($found, $tree) + [Paths]::Unasked($masks, $tree).ForEach{ "$_*" }
+    return [Paths]::Unasked($found, $tree)
+  }
+  # What means any name where it is empty, in a statement that deletes: -Filter $mask, -like "$name*", -match $name
+  static [string[]] MasksIn([Ast] $tree, [object[]] $deletions) {
+    $found = foreach ($deletion in $deletions) {
+      for ($all = $node = $deletion; $node; $node = $node.Parent) { if ($node -is [PipelineAst] -or $node -is [ForEachStatementAst]) { $all = $node } }
+      foreach ($node in $all.FindAll({ $true }, $true)) {
+        switch ($node.GetType().Name) {
+          'ExpandableStringExpressionAst' { if ($node -match '^"(?:\$\()?(\$[\w:.]+)\)?\*') { $Matches[1] } }
+          'BinaryExpressionAst' { if ($node.Operator -eq 'Imatch') { $node.Right } }
+          'InvokeMemberExpressionAst' { if ($node.Member -match '^(StartsWith|EndsWith|Contains)$' -and $node.Expression -match '\.(Base|Full)?Name$') { $node.Arguments } }
+          'CommandParameterAst' {
+            $elements = $node.Parent.CommandElements
+            if ($node.ParameterName -in 'Filter', 'Include', 'Match') { $node.Argument ?? $elements[$elements.IndexOf($node) + 1] }
+          }
+        }
+      }
+    }
+    return [Paths]::Unasked($found, $tree)
   }
   # The variables among them. What the script asks for, as in `if ($days)`, it knows, and the sum of no files is 0.
   static [string[]] Unasked([object[]] $values, [Ast] $tree) {
     return @($values.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
-             Where-Object { $name = [regex]::Escape($_); "$tree" -notmatch "((?<!\$)\(|-not |!)$name\)|$name\s*=[^;\n]*\.Sum\b" })
+             Where-Object { $name = [regex]::Escape($_); "$tree" -notmatch "(\b(if|while|and|or|not|IsNullOr\w+)|!)[\s(]*$name\s*(\)|-and|-or)|$name\s*\?|$name\s*=[^;\n]*\.Sum\b" })
   }
   # What functions take for a number, also without the parameter's name: Clear-Old $dir $days. They are there when the script runs.
   static [string[]] NumbersGiven([PSCmdlet] $command) {
@@ -95,7 +118,7 @@ class Paths {
     return @(foreach ($call in $new) {
       if (-not $command.SessionState.InvokeCommand.GetCommands("$($call.Command.GetCommandName())", 'Function', $false)) { continue }
       $parameters = [StaticParameterBinder]::BindCommand($call.Command, $true).BoundParameters.Values
-      $parameters.Where{ $_.Parameter.ParameterType -in [int], [long], [double], [decimal] }.ForEach{ "$($_.Value)" }.Where{ $_ -in $call.Given }
+      $parameters.Where{ $_.Parameter.ParameterType -in [int], [long], [double], [decimal] -or "`$$($_.Parameter.Name)" -in [Paths]::Numbers }.ForEach{ "$($_.Value)" }.Where{ $_ -in $call.Given }
     })
   }
 
@@ -114,8 +137,7 @@ class Paths {
     if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) {  # else its finally tidies up
       if ([Paths]::Calls) { [Paths]::Numbers += [Paths]::NumbersGiven($CVCommand) }
       foreach ($CVNumber in [Paths]::Numbers) {
-        $CVVariable = $CVNumber.TrimEnd('*')
-        if ([Paths]::IsEmpty($CVCommand, $CVVariable, $false)) { [Paths]::Refuse($CVCommand, "$CVVariable is empty, and $($CVVariable -eq $CVNumber ? 0 : 'any name') would be meant") }
+        if ([Paths]::IsEmpty($CVCommand, $CVNumber, $false)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }
       }
     }
     foreach ($CVName in 'Path', 'LiteralPath') {
@@ -131,22 +153,32 @@ class Paths {
   }
   static [void] Check([PSCmdlet] $CVCommand, [string] $CVPath) {
     $CVName = $CVCommand.MyInvocation.InvocationName
+    if ([Paths]::Named) { [Paths]::CheckNamed($CVCommand, $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '')) }
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
-    [Paths]::CheckParts($CVCommand, $CVPath)
+    [Paths]::CheckParts($CVCommand, $CVPath, $false)
     if ($CVPath -match '^(Microsoft\.PowerShell\.Core\\FileSystem::)?[/\\]+[^/\\]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
     # Where a script passes over errors, what follows would delete in the folder in which it is.
     if ($CVCommand -is [SetLocationCommand] -or $CVCommand -is [PushLocationCommand]) {
       $CVIsHeard = $CVCommand.SessionState.PSVariable.GetValue('ErrorActionPreference') -eq 'Stop' -or $CVCommand.MyInvocation.BoundParameters.ContainsKey('ErrorAction')
       [Paths]::Missed = if ($CVPath -notin '-', '+' -and -not [Paths]::Exists($CVCommand, $CVPath, $false)) { $CVPath }
       if ([Paths]::Missed -and -not $CVIsHeard) { [Paths]::Refuse($CVCommand, "${CVName}: there is no folder '$CVPath'") }
-    } elseif ([Paths]::Missed -and $CVPath -notmatch '^([/\\~]|\w+:)') {
+    } elseif ([Paths]::Missed -and $CVPath -match '^[^/\\]*\*') {
       [Paths]::Refuse($CVCommand, "There is no folder '$([Paths]::Missed)', and $CVPath would be meant elsewhere")
     }
     if ($CVCommand -is [MoveItemCommand] -and $CVPath -ceq $CVCommand.Destination) { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath would stay where it is") }
   }
-  static [void] CheckParts([PSCmdlet] $CVCommand, [string] $CVPath) {
+  # `$keep = "$root\keep"` spares nothing: the paths that PowerShell finds have / here.
+  static [void] CheckNamed([PSCmdlet] $command, [string] $path) {
+    $isTaken = $command -is [RemoveItemCommand] -or $command -is [MoveItemCommand]
+    foreach ($name in $path.Split([char[]] '/\').Where{ $_ -in [Paths]::Named }) {
+      if ($path.Contains("\$name")) { [Paths]::Named = [Paths]::Named -ne $name }  # it means the place itself
+      elseif ($isTaken) { [Paths]::Refuse($command, "The script names \$name, which is /$name here: $path") }
+    }
+  }
+  static [void] CheckParts([PSCmdlet] $CVCommand, [string] $CVPath, [bool] $CVIsTarget) {
     $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
     foreach ($CVEach in [Paths]::Behind) {
+      if ($CVIsTarget -and $CVEach.Path[0] -ne '^') { continue }  # it deletes nothing
       if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable, $CVEach.IsName)) {
         [Paths]::Refuse($CVCommand, "$($CVEach.Variable) is empty, and another folder would be meant: $($CVEach.Text)")
       }
@@ -163,7 +195,7 @@ class Paths {
     if ([Corvane.Host.Scripts]::Deletes -and -not [IO.Path]::HasExtension($target)) { $before ??= [Paths]::LastTarget }  # one by one, in a loop
     [Paths]::LastTarget = $target
     [Paths]::CheckPlace($command, $target)
-    if ([Corvane.Host.Scripts]::Deletes -and $target) { [Paths]::CheckParts($command, $target) }
+    if ([Corvane.Host.Scripts]::Deletes -and $target) { [Paths]::CheckParts($command, $target, $true) }
     $command.Before = $target
     try {
       if (-not $target -or $session.InvokeProvider.Item.IsContainer($target)) { return }
@@ -226,11 +258,12 @@ class ChildItems : GetChildItemCommand {
   [void] ProcessRecord() {
     [Paths]::Check($this)
     # With -Recurse the name of a folder that isn't there finds all of that name below the folder beside it.
-    $missing = @(if ($this.Recurse -and [Corvane.Host.Scripts]::Deletes) { @($this.Path).Where{ $_ -and $_ -notmatch '[*?[]' -and -not [Paths]::Exists($this, $_, $true) } })
-    if ($missing) {
-      $why = [ItemNotFoundException]::new("There is no '$($missing[0])'. -Filter finds a name in all folders")
-      $this.WriteError([ErrorRecord]::new($why, 'PathNotFound', 'ObjectNotFound', $missing[0]))
-    } else { ([GetChildItemCommand] $this).ProcessRecord() }
+    $missing = @(if ($this.Recurse -and [Corvane.Host.Scripts]::Deletes) { @($this.Path).Where{ $_ -match '^/[^*?[]*$' -and -not [IO.Path]::HasExtension($_) -and -not [Paths]::Exists($this, $_, $true) } })
+    foreach ($path in $missing) {
+      $this.WriteError([ErrorRecord]::new([ItemNotFoundException]::new("There is no '$path'. -Filter finds a name in all folders"), 'PathNotFound', 'ObjectNotFound', $path))
+    }
+    if ($missing) { $this.Path = @($this.Path).Where{ $_ -notin $missing } }
+    if (-not $missing -or $this.Path) { ([GetChildItemCommand] $this).ProcessRecord() }
   }
 }
 [Cmdlet('Get', 'Item', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
@@ -252,12 +285,13 @@ class PushedLocation : PushLocationCommand { [void] ProcessRecord() { [Paths]::C
 class Removal : RemoveItemCommand {
   [void] ProcessRecord() {
     [Paths]::Check($this)
+    if ([Corvane.Host.Scripts]::Refusal) { return }  # what its finally deletes may not be saved
     if ($this.Recurse -and $this.Exclude) { [Paths]::CheckSpared($this) }
     if (-not [Paths]::IsOnlyTold($this)) { ([RemoveItemCommand] $this).ProcessRecord() }
   }
 }
 [Cmdlet('Move', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
-class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
+class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); if ([Corvane.Host.Scripts]::Refusal) { return }; [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Copy : CopyItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([CopyItemCommand] $this).ProcessRecord() } }
 

@@ -566,8 +566,8 @@ std::string QuotedMask(std::string_view program, const std::string& written, con
   if (!match.Success() || isPattern || command.IsMatch(word) ||
       access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
     return {};
-  return std::string("\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"") +
-         (match.GroupValue(2) == "*.*" ? "*" : "*.csv");
+  const std::string own = MaskIn({{}, Plain(word)});
+  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + (own == "MASK" ? "*.csv" : own);
 }
 
 // mkdir "Backup/2027/01" in the first night, unless the command has made Backup/2027.
@@ -752,7 +752,7 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
     const bool isStarted = mayBeRun && (IsWriter(name) || IsProgramHere(name, start));
     if (token.Kind != TToken::Word || TShellText::IsAssignment(name) || !(token.IsFirst || isStarted)) continue;
     const std::string before = std::exchange(program, name);
-    const bool isOfSign = i + 1 < command.Tokens().size() && std::isdigit(uint8_t(name[0])) && command.Text()[token.End] == '>';  // 2>&1
+    const bool isOfSign = token.End < command.Text().size() && std::isdigit(uint8_t(name[0])) && command.Text()[token.End] == '>';  // 2>&1
     if (isOfSign || !plain.IsMatch(name) || IsOfShell(name) || IsProgramHere(name, start) || IsKnownToCommand(command, i) ||
         FindCommand(WordsFrom(command, i), start))
       continue;

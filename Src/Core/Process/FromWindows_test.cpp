@@ -44,6 +44,7 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"cwebp a -o \"D:\\a.webp\"", "? D:\\a.webp names a drive"},
       {"cp \"/in/*.csv\" /out", "! \"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"*.csv"},
       {"cp \"$IN/*.csv\" /out", "? \"*\" is a letter"},
+      {"cp \"/in/report_*.*\" /out", "as in \"FOLDER/\"report_*"},
       {"grep x \"/in/*.csv\"", "? \"*\" is a letter"},
       {"\"\"7z\" a \"x.7z\" \"in\"\"", "! The quotes around the whole command are for Windows"},
       {"dump > a.sql & zip a.zip a.sql", "! a.sql isn't written yet"},

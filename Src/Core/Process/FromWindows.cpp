@@ -657,7 +657,8 @@ std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
       const bool isNamed = entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, i, entry->Row->Here);
       isMissing = isNamed && entry->Row->Kind == Command;
       isFromWindows |= isNamed;
-      if (isNamed) add({Sentence(words, *entry), entry->Row->Kind == Command, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : ""});
+      if (isNamed)
+        add({Sentence(words, *entry), isMissing, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : "", isMissing && IsWriterThere(words[0])});
       else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
         add({"\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start});
     }
@@ -774,7 +775,8 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   const TEntry* entry = FindCommand(words, start);
   if (entry) {
     const std::string text = one.Replace(Sentence(words, *entry), ": $1, with $2 as its first parameter");
-    found.push_back({text.ends_with(" parameter") ? text : several.Replace(text, "In Run DOS Command it is: ")});
+    found.push_back({.Text = text.ends_with(" parameter") ? text : several.Replace(text, "In Run DOS Command it is: "),
+                     .IsTarget = IsWriterThere(program)});
   }
   if (entry && words.size() > 2 && Text::Same(words[1], "/c")) {  // cmd /c copy a b
     std::string command = words[2];
@@ -908,7 +910,7 @@ struct TLook {
 
 const std::vector<TLook>& Looks() {
   using enum RegExOption;
-  static const std::string drive = R"re((?:[A-Za-z]:[\\/]|\\\\\w[\w.-]*\\))re";
+  static const std::string drive = R"re((?:[A-Za-z]:[\\/]|\\\\\w[\w.-]*\\(?!\\)))re";  // not a pattern such as "\\keep\\"
   static const std::string escapedDrive = R"re((?:[A-Za-z]:(?:\\\\|/)|\\\\\\\\\w[\w.-]*\\\\))re";
   // clang-format off
   static const std::vector<TLook> looks = {

@@ -34,7 +34,7 @@ struct TFinding {
   bool IsFault = false;
   size_t At = 0;             // in the text
   std::string Program = {};  // of which there is none here: until the command runs, a step may install it
-  bool IsTarget = false;     // the command can't run, and would write to this drive or share
+  bool IsTarget = false;     // the command can't run, and would copy or pack, or write to this drive or share
 };
 // Where it starts and looks for programs; what is empty is as for the engine. And the values in its variables, as TShellCommand has them.
 struct TStart {

@@ -224,6 +224,7 @@ bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vecto
   try {
     TSession session(*this);
     result = CallProcedure(session.Stop(), script, commonScripts);
+    if (LetsGoOn(script.GetParams(), script.GetScript())) CheckFiles();
     return true;
   } catch (const std::exception& e) {
     if (FQuitCode == 0) return true;
@@ -237,7 +238,6 @@ bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vecto
 
 bool TMwActiveScriptEngine::EvaluateScript(const std::string& name, const std::string& expression,
                                            const std::vector<TCommonScript>& commonScripts) {
-  TVariant value;
   try {
     TSession session(*this);
     const auto variables = !KnowsVariables()                                  ? TUserVarWrapper::None
@@ -247,12 +247,13 @@ bool TMwActiveScriptEngine::EvaluateScript(const std::string& name, const std::s
     around.SharedTexts = [&] { return SharedTexts(expression, commonScripts); };
     FRuntime->Open(std::move(around));
     TScriptTexts::AddSource(expression);
-    value = FRuntime->Evaluate(expression);
+    const bool answer = ToAnswer(FRuntime->Evaluate(expression), FClass.GetSampleCondition());
+    if (answer && Text::Same(name, "Condition")) CheckFiles();
+    return answer;
   } catch (const EScriptError& e) {
     const std::string place = !e.Unit.empty() ? "\r\n" + e.Place() : e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column);
     throw Exception("Error In Expression:\r\n" + e.TextWithSource() + place);
   }
-  return ToAnswer(value, FClass.GetSampleCondition());
 }
 
 bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) {

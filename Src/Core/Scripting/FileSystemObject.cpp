@@ -32,9 +32,14 @@ void CheckNamed(const std::string& path) {
   if (path.empty()) FailScript(InvalidCall);
 }
 
+void NotePlace(const std::string& path, bool mayGo) {
+  TWrittenNames* const names = path.find('\\') == path.npos ? nullptr : TScriptTexts::Written();
+  if (names) names->AddPlace(path, mayGo);
+}
+
 std::string Absolute(const std::string& path) {
   CheckNamed(path);
-  TScriptTexts::AddPlace(path, false);
+  NotePlace(path, false);
   return TPathUtils::RemoveTrailingPathDelimiter(TPathUtils::ExpandRelativePath(path));
 }
 
@@ -92,7 +97,7 @@ struct TMatches {
 
 // What a path names whose last part may hold wildcards. Raises when there is nothing.
 TMatches Matching(const std::string& path, bool folders, TUse use) {
-  TScriptTexts::AddPlace(path, use != TUse::Copy);
+  NotePlace(path, use != TUse::Copy);
   const std::string spec = AbsoluteOfEntry(path), mask = FileOps::NameOf(spec), folder = FileOps::FolderOf(spec);
   const int missing = folders ? PathNotFound : FileNotFound;
   if (FileOps::Exists(spec)) {
@@ -472,19 +477,25 @@ TVariant TFileSystemObject::GetSpecialFolder(int kind) {
   return GetFolder(kind == 0 ? TPathUtils::GetWinDirectory() : kind == 1 ? TPathUtils::GetSysDirectory() : TPathUtils::GetTemporaryPath());
 }
 
-bool TFileSystemObject::FileExists(std::string path) { return !path.empty() && FileOps::IsFile(AbsoluteOfEntry(path)); }
-bool TFileSystemObject::FolderExists(std::string path) { return !path.empty() && IsFolder(AbsoluteOfEntry(path)); }
+static bool Exists(const std::string& path, bool (*is)(const std::string&)) {
+  const bool isThere = !path.empty() && is(AbsoluteOfEntry(path));
+  if (!isThere) NoteQuestion(path);
+  return isThere;
+}
+
+bool TFileSystemObject::FileExists(std::string path) { return Exists(path, FileOps::IsFile); }
+bool TFileSystemObject::FolderExists(std::string path) { return Exists(path, IsFolder); }
 
 TVariant TFileSystemObject::GetFile(std::string path) {
   CheckNamed(path);
-  TScriptTexts::AddPlace(path, true);
+  NotePlace(path, true);
   if (!FileExists(path)) FailScript(FileNotFound, path);
   return New<TScriptFile>(AbsoluteOfEntry(path));
 }
 
 TVariant TFileSystemObject::GetFolder(std::string path) {
   CheckNamed(path);
-  TScriptTexts::AddPlace(path, true);
+  NotePlace(path, true);
   if (!FolderExists(path)) FailScript(PathNotFound, path);
   return New<TScriptFolder>(AbsoluteOfEntry(path));
 }

@@ -55,6 +55,21 @@ bool TMwScriptEngine::ToAnswer(const TVariant& value, const std::string& example
   }
 }
 
+void TMwScriptEngine::CheckFiles() const {
+  const TWrittenNames* const names = FAction && FAction->ClassType().Deletes ? TScriptTexts::Written(true) : nullptr;
+  const std::string why = names ? names->WhyNoFile() : std::string();
+  if (why.empty()) return;
+  EScriptError error(ScriptErrors::PathNotFound, why, "Script runtime error");
+  error.IsForWindows = true;
+  FAction->NoteIsForWindows();
+  throw error;
+}
+
+bool TMwScriptEngine::LetsGoOn(TScriptParams& params, const std::string& script) {
+  const TScriptParam* const skip = params.GetParamByName("SkipAction");
+  return skip && !skip->ParamValue.ToBool() && Text::Lower(script).find("skipaction") != script.npos;
+}
+
 void TMwScriptEngine::SetVarParams(TScriptParams& params, std::vector<TVariant> values) {
   for (int i = 0; i < params.GetCount(); ++i) {
     TVariant& value = values.at(size_t(i));

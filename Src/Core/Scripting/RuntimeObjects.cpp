@@ -78,13 +78,15 @@ void CheckTarget(const std::string& path) {
   if (!why.empty()) EndScript(path + " " + why, IsNeverHere(path));
 }
 
-std::string WhySpared(const std::string& written, const std::string& path) {
-  return path + " would go, and the script may mean to spare it: it names \"" + written +
-         "\", but paths that a run gives have no \"\\\". Write \"" + Text::Replace(written, "\\", "/") + "\"";
+void CheckSpared(const std::string& path) {
+  const TWrittenNames* const names = TScriptTexts::Written(true);
+  if (const std::string why = names ? names->WhyNot(path) : std::string(); !why.empty()) EndScript(why, true);
 }
 
-void CheckSpared(const std::string& path) {
-  if (const std::string written = TScriptTexts::FindWritten(path); !written.empty()) EndScript(WhySpared(written, path), true);
+// D:\ itself may be asked for: a script may be for Windows, too.
+void NoteQuestion(const std::string& path) {
+  TWrittenNames* const names = path.size() > 3 && IsNeverHere(path) ? TScriptTexts::Written() : nullptr;
+  if (names) names->Ask(path);
 }
 
 void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand) {

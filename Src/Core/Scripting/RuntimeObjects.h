@@ -30,9 +30,8 @@ bool CanCreateScriptObject(const std::string& name);
 [[noreturn]] void FailFile(int systemError, std::string_view path);
 // For what is about to be written: on a drive or share that isn't there, that ends the script. So does a command that would write there.
 void CheckTarget(const std::string& path);
-// For what is about to go: a script that would spare it, and has written "\\", ends.
-void CheckSpared(const std::string& path);
-std::string WhySpared(const std::string& written, const std::string& path);
+void CheckSpared(const std::string& path);  // for what is about to go: see TWrittenNames
+void NoteQuestion(const std::string& path);  // for what isn't there
 void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand);
 
 // The raw arguments of a method, of which the script may leave out the last ones.

@@ -38,7 +38,7 @@ struct TScriptsTest : Test::TProjectRunTest {
 TEST_F(TScriptsTest, OnErrorResumeNextPassesOverNothingThatOnlyWindowsHas) {
   for (const char* line :
        {"CreateObject(\"ADODB.Connection\").Open", "f = CreateObject(\"WScript.Shell\").RegRead(\"HKLM\\\\a\")",
-        "Set disks = GetObject(\"winmgmts:\\\\.\\root\\cimv2\")", "CreateObject(\"WScript.Shell\").Run \"7z.exe a b\", 0, True",
+        "Set disks = GetObject(\"winmgmts:\\\\.\\root\\cimv2\")", "CreateObject(\"WScript.Shell\").Run \"notepad.exe a\", 0, True",
         "CreateObject(\"Scripting.FileSystemObject\").OpenTextFile \"D:\\b\\a\""}) {
     const std::string script = std::string("On Error Resume Next\n") + line + "\nAction.Echo \"deletes\"";
     EXPECT_THAT(Before("VBScript", script), testing::AllOf(testing::Not(testing::HasSubstr("deletes")), testing::EndsWith("failed")))
@@ -77,7 +77,9 @@ fso.DeleteFile(f);)",
        {{R"(fso.CopyFile(f, 'D:\\'))", R"(D:\ names a drive)"},
         {R"(fso.GetFile(f).Move('\\\\nas\\b'))", R"(\\nas\b names a share)"},
         {R"(fso.OpenTextFile('D:/b', 8, true))", "D:/b names a drive"},
-        {R"(sh.Run('cmd /c copy a "D:\\b"', 0, true))", R"(D:\b names a drive)"}},
+        {R"(if (!fso.FileExists('D:\\locked')) fso.DeleteFile(f))", R"(asked whether D:\locked is there)"},
+        {R"(sh.Run('cmd /c copy a "D:\\b"', 0, true))", R"("copy" is for Windows)"},
+        {R"(sh.Run('7z.exe a b.7z a', 0, true))", R"("7z.exe" is for Windows)"}},
        {R"(try { fso.OpenTextFile('D:\\b'); } catch (e) {})", R"(if (fso.FolderExists('D:\\')) fso.CreateFolder('D:\\b'))",
         R"(sh.Run('xcopy a "D:\\b" || cp --version', 0, true))"}},
       {"VBScript",
@@ -87,7 +89,7 @@ If Err.Number <> 0 Then Action.Echo Err.Description
 fso.DeleteFile f)",
        {{R"(fso.CopyFile f, "D:\")", R"(D:\ names a drive)"},
         {R"(fso.CopyFile f, folder & "\")", "is the machine's root"},
-        {R"(sh.Run "robocopy a ""D:\b""", 0, True)", R"(D:\b names a drive)"}},
+        {R"(sh.Run "robocopy a b", 0, True)", R"("robocopy" is for Windows)"}},
        {R"(fso.OpenTextFile "D:\b")", R"(CreateObject "Excel.Application")"}},
       {"Python",
        R"(import os, shutil, subprocess; f = 'FILE'
@@ -101,7 +103,7 @@ except: pass)",
         {R"(shutil.move(f, r'\\nas\b'))", R"(\\nas\b names a share)"},
         {R"(os.makedirs('D:/b', exist_ok=True))", "D: names a drive"},
         {R"(shutil.copy(f, os.path.dirname(f) + '\\b'))", R"("\" is a letter in a name)"},
-        {R"(subprocess.run(['xcopy', 'a', r'D:\b']))", R"(D:\b names a drive)"}},
+        {R"(subprocess.run(['xcopy', 'a', 'b']))", R"("xcopy" is for Windows)"}},
        {R"(open(r'D:\b'))", R"(os.path.exists('D:/') and os.mkdir('D:/b'))", R"(subprocess.run(['ipconfig']))"}}};
   const std::string file = Folder / "a.csv";
   for (const TForm& form : forms) {

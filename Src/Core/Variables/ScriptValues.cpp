@@ -43,17 +43,12 @@ TExpandedText TScriptTexts::FileNamesIn(std::string text) {
   return (tInnermost ? tInnermost->FNames : TFileNames()).FindIn(std::move(text));
 }
 
-const TWrittenNames& TScriptTexts::Written() {
-  while (!FKnowsFalse && FRead < FSources.size()) FWritten.Read(FSources[FRead++]);
-  return FWritten;
-}
-
-TWrittenNames TScriptTexts::WrittenNames() { return tInnermost ? tInnermost->Written() : TWrittenNames(); }
-
-std::string TScriptTexts::FindWritten(const std::string& path) { return tInnermost ? tInnermost->Written().Find(path) : std::string(); }
-
-void TScriptTexts::AddPlace(std::string_view path, bool mayGo) {
-  if (tInnermost && path.find('\\') != path.npos) tInnermost->FWritten.AddPlace(path, mayGo);
+TWrittenNames* TScriptTexts::Written(bool isToJudge) {
+  TScriptTexts* const texts = tInnermost;
+  if (!texts) return nullptr;
+  const bool isRead = isToJudge && !texts->FKnowsFalse;  // VBScript takes "\" for "/" in a path
+  while (isRead && texts->FRead < texts->FSources.size()) texts->FWritten.Read(texts->FSources[texts->FRead++]);
+  return &texts->FWritten;
 }
 
 void TScriptTexts::Keep(const TVariant& text, TOrigin origin) {
@@ -121,7 +116,8 @@ TVariant GetForScript(TVariableNamespace& names, const std::string& name) {
   if (const std::string doubt = value.IsNumber() ? DoubtOfNumber(*variable) : ""; !doubt.empty() && names.IsNews(doubt)) tInnermost->FWarn(doubt);
   if (!value.IsText()) return value;
   tInnermost->WarnOfText(names, *variable, value.Text());
-  if (!tInnermost->FKnowsFalse && variable->GetOrigin() != TOrigin::FileName) tInnermost->FWritten.AddValue(value.Text());
+  if (!tInnermost->FKnowsFalse)
+    variable->GetOrigin() == TOrigin::FileName ? tInnermost->FWritten.AddFile(value.Text()) : tInnermost->FWritten.AddValue(value.Text());
   const bool isMacro = variable->GetIsMacro();
   const TExpandedText held = isMacro ? TExpandedText() : variable->GetValue().GetText();
   tInnermost->FNames.Add(variable->GetIsPassword() ? ValueOfSecret(value.Text()) : held);

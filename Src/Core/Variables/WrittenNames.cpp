@@ -98,6 +98,23 @@ void TWrittenNames::AddPlace(std::string_view path, bool mayGo) {
     FPlaces[Text::LowerAll(path.substr(at + 1, EndOfName(path, at + 1) - at - 1))] |= mayGo;
 }
 
+std::string TWrittenNames::WhyNot(const std::string& path) const {
+  if (!FAskedFor.empty())
+    return path + " would go, and the script has asked whether " + FAskedFor +
+           " is there: nobody can tell that here. Ask for a folder of this machine";
+  const std::string written = Find(path);
+  return written.empty() ? written
+                         : path + " would go, and the script may mean to spare it: it names \"" + written +
+                               "\", but paths that a run gives have no \"\\\". Write \"" + Text::Replace(written, "\\", "/") + "\"";
+}
+
+std::string TWrittenNames::WhyNoFile() const {
+  for (const std::string& file : FFiles) {
+    if (const std::string why = WhyNot(file); !why.empty()) return why;
+  }
+  return FAskedFor.empty() ? std::string() : WhyNot("Something");
+}
+
 std::string TWrittenNames::Find(const std::string& path) const {
   if (FTurnsSigns) return {};
   if (FCutsPaths) return "\\";

@@ -12,7 +12,9 @@ std::string Found(const std::string& script, const std::string& place = {}, bool
   names.Read(script);
   names.AddValue("/srv/data");
   names.AddPlace(place, mayGo);
-  return names.Find(path);
+  const std::string why = names.WhyNot(path), before = "it names \"";
+  const size_t at = why.find(before);
+  return at == why.npos ? why : why.substr(at + before.size(), why.find('"', at + before.size()) - at - before.size());
 }
 
 TEST(WrittenNames, WhatAScriptNamesWithABackslashIsSpared) {
@@ -24,8 +26,8 @@ TEST(WrittenNames, WhatAScriptNamesWithABackslashIsSpared) {
   EXPECT_EQ(Found("x = \"\\\\keep\""), "\\keep");
   TWrittenNames names;
   names.AddValue("/srv/data\\keep");  // of a variable
-  EXPECT_EQ(names.Find("/srv/data/keep"), "\\keep");
-  EXPECT_EQ(names.Find("/srv/data/old"), "");
+  EXPECT_NE(names.WhyNot("/srv/data/keep"), "");
+  EXPECT_EQ(names.WhyNot("/srv/data/old"), "");
 }
 
 TEST(WrittenNames, RightScriptsMayDelete) {

@@ -30,6 +30,21 @@ struct TFileActionsTest : TFilePackageTest {
   static std::string TimeOf(const std::string& file) { return DateTimeToStr(FileOps::LastWriteTime(file)); }
 };
 
+// Paths that a loop gives have "/": such a condition is true for each file.
+TEST_F(TFileActionsTest, AFileThatAScriptMeansToSpareIsNotDeleted) {
+  const std::string loop =
+      "variable name=FILE\ntfileiterator filespec=dir/* recurse=true includedattributes=FilesOnly mwvariable=FILE\n"
+      "  tdeletefilesaction filespec=%FILE%\n    action.script scriptlanguage=";
+  for (const char* script : {R"(JavaScript name=Condition script="FILE.indexOf('\\\\sub') < 0")",
+                             R"(JavaScript name=BeforeAction script="if (FILE.indexOf('\\\\sub') > 0) SkipAction = true")",
+                             R"(Python name=Condition script="'\\\\sub' not in CVVariables.FILE")",
+                             R"(JavaScript name=Condition script="FileExists('D:\\\\locked') == false")"}) {
+    WriteAll("dir/a.txt", "a");
+    EXPECT_THAT(Run(loop + script), testing::AllOf(HasSubstr(" would go, and the script "), EndsWith("failed"))) << script;
+    EXPECT_TRUE(FileOps::Exists("dir/sub/c.txt")) << script;
+  }
+}
+
 // ---- Attributes ------------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {

@@ -15,7 +15,6 @@
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/Python/Prelude.h"
 #include "Core/Scripting/Python/Script.h"
-#include "Core/Scripting/RuntimeObjects.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -85,8 +84,7 @@ bool TakesAway(std::string_view event, PyObject* arguments) {
 }
 
 TFault FaultOfTaken(PyObject* path, TScript& script) {
-  const std::string text = TextOfPath(path), written = script.WrittenNames().Find(text);
-  return written.empty() ? TFault() : TFault{WhySpared(written, text), true};
+  return {script.WrittenNames().WhyNot(TextOfPath(path)), true};
 }
 
 TFault FaultOfPath(PyObject* path, bool isWritten) {

@@ -261,7 +261,7 @@ const TWrittenNames& TScript::WrittenNames() {
   if (!FWritten) {
     TWrittenNames names;
     try {
-      OnRunThread([&] { names = TScriptTexts::WrittenNames(); });
+      OnRunThread([&] { names = *TScriptTexts::Written(true); });
     } catch (const std::exception&) {  // the run has left
     }
     FWritten = std::move(names);

@@ -383,8 +383,8 @@ class TProjectCheck::TChecker {
     const auto& [error, place, doubts] = Reading(script).get();
     if (!error.empty()) Add(action, {}, error), FProblems.back().Place = place;
     if (isCondition) CheckReferences(action, script);
-    if (!error.empty()) return;
     CheckPlacesIn(action, script.GetScript(), script.GetScriptLanguage(), script.GetName() + " script");
+    if (!error.empty()) return;
     CheckDoubts(doubts, script.GetName() + " script", *action->GetVariableNameSpace(), action);
     if (isCondition) CheckFilesOf(action, script);
     for (const auto& [fault, at, isError] : FindScriptFaults(action.get(), script)) {
@@ -402,7 +402,7 @@ class TProjectCheck::TChecker {
       const auto [fault, place, doubts] = ReadSharedFunctions(functions->GetScriptLanguage(), functions->GetScript());
       if (!fault.empty()) Add({}, {}, fault), FProblems.back().Place = place;
       const std::string name = functions->GetScriptLanguage() + " Project Global script";
-      if (fault.empty()) CheckPlacesIn(nullptr, functions->GetScript(), functions->GetScriptLanguage(), name);
+      CheckPlacesIn(nullptr, functions->GetScript(), functions->GetScriptLanguage(), name);
       CheckDoubts(doubts, name, *project->GetVariables());
       for (size_t at = known; at < FProblems.size(); ++at) FProblems[at].Script = functions->GetScriptLanguage();
     }

@@ -25,6 +25,8 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"IF NOT EXIST a.txt copy b a.txt", "! \"IF NOT EXIST\""},
       {"if \"$A\"==\"1\" (", "! \"if\" is for Windows. Here it is: if ["},
       {"cmd /c dir /b", "! \"dir /b\""},
+      {"dir /b /a-d /O-D D:\\Backup\\*.zip", "ls -t FOLDER"},
+      {"dir /b/od", "ls -tr FOLDER"},
       {"powershell.exe -File a.ps1", "Here it is: pwsh"},
       {"MKDIR a", "! \"MKDIR\" is \"mkdir\" here"},
       {"tar -cf a.tar ^\n  data\nrm -rf data", "! \"^\""},
@@ -234,6 +236,9 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("d = Split(Date, \"-\")", "VBScript"), IsEmpty());
   EXPECT_THAT(found("If Mid(f.Path, n) <> \"in\\a.txt\" Then f.Delete", "VBScript"), HasSubstr("write in/a.txt"));
   EXPECT_THAT(found("p = \"in\\a.txt\" : If f.Path = P & \"\\in\\a.txt\" Then x = \"A\\b\"", "VBScript"), IsEmpty());
+  for (const char* text : {"f.Path != d + '\\\\keep'", "p.endsWith('\\\\keep')", "p.replace('\\\\keep\\\\', '')"})
+    EXPECT_THAT(found(text, "JavaScript"), HasSubstr("write /keep")) << text;
+  EXPECT_THAT(found("user != d + '\\\\ann'; t.replace('\\\\section', '')", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("a = sh.Exec('ls').StdOut.ReadAll().split('\\r\\n')", "JavaScript"), HasSubstr("finds no line"));
   for (const char* text : {"x + '\\\\' + y", "x + r'\\Inbox'", "z = '%s\\\\%s' % (x, y)", "f'{x}\\\\{y}'",
                            "os.path.join(x, 'sub\\\\a.txt')", "os.chdir('..\\\\Logs')"})

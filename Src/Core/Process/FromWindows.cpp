@@ -161,7 +161,7 @@ constexpr TRow kRows[] = {
     {Command, "start http*", "curl ADDRESS"},
     {Command, "start ** /wait", "the program itself"},
     {Command, "start", "the program itself, with \"&\" behind it where nobody waits for it"},
-    {Command, "ping ** -n 1", "ping -c 1 HOST"},
+    {Command, "ping ** -n 1", "ping -c 1 HOST, which writes ttl= in small letters"},
     {Command, "ping ** -n [0-9]|[0-9][0-9]", "sleep 5"},
     {Command, "timeout /?", "sleep 5"},
     {Command, "timeout * /nobreak", "sleep 5"},
@@ -286,6 +286,7 @@ constexpr TRow kRows[] = {
     {Call, "drives", "df in Run DOS Command"},
     {Call, "getdrive", "Exec(\"df -m --output=avail /srv | tail -1\").StdOut.ReadAll of WScript.Shell, which has the free space in MB"},
     {Call, "getyear", "getFullYear()"},
+    {Call, "mapnetworkdrive", "the folder where /etc/fstab mounts the share"},
     {Call, "popup", "Action.Echo"},
     {Call, "regread", "the action Read Registry Value, whose registry is one of Corvane's own"},
     {Call, "regwrite", "the action Write Registry Value, whose registry is one of Corvane's own"},
@@ -939,7 +940,6 @@ const std::vector<TLook>& Looks() {
        [](const std::string& name) { return HowHere(Command, name); }},
       {"VBScript", TRegularExpression(R"re(\b((?:Left|Mid|Right)\s*\(\s*(?:Date|Now|Time)\b|Split\s*\(\s*(?:Date|Now|FormatDateTime\s*\([^()]*\))(?=(?:\(\))?\s*,\s*"[./]")))re", {IgnoreCase}),
        [](const std::string& call) { return call + ": dates are written as 2027-01-31 here. Year(Date), Month(Date) and Day(Date) are the same everywhere"; }},
-      {"VBScript", TRegularExpression(R"re((?:<>|\b(?:If|ElseIf|And|Or|Not)\b[^\r\n"]*=|\bCase)\s*"((?:[\w .-]+\\)+[\w .-]+\.\w{2,4})")re", {IgnoreCase}), NotInPaths},  // Mid(f.Path, n) <> "in\a.txt"
       {"Python", TRegularExpression(R"re(\b(win\w+)\b)re", {}), [](const std::string& module) { return HowHere(Object, module); }},
       {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|(?<!\w)\{[\w.]*\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {}), LetterInName},  // base + "\\in\\*.csv"
       {"Python", TRegularExpression(R"re(\+\s*r["']((?:\\[\w .-]{2,})+)["'])re", {}), LetterInName},
@@ -948,7 +948,7 @@ const std::vector<TLook>& Looks() {
       {"Python", TRegularExpression(R"re(["'](\.\.\\{1,2}[\w .-]{2,}(?:\\{1,2}[\w .-]+)*)["'])re", {}), LetterInName},  // os.chdir("..\\Logs")
       {"JavaScript", TRegularExpression(R"re(StdOut\.ReadAll\(\)[^}]*?\.(split\(["']\\r\\n["']\)))re", {}),
        [](const std::string& call) { return call + " finds no line in what programs write here: split(\"\\n\") does"; }},
-      {"JavaScript Python", TRegularExpression(R"re(\.(?:replace\(\s*["'](?=[^"']*\\["'])|(?:indexOf|includes|startsWith|endsWith|find)\(\s*["'])(\\\\[\w .-]{2,}(?:\\\\)?)["'])re", {IgnoreCase}), NotInPaths},
+      {"JavaScript Python", TRegularExpression(R"re(\.(?:(?:replace|indexOf|includes|find)\(\s*["'](?=[^"']*\\["'])|(?:startsWith|endsWith)\(\s*["'])(\\\\[\w .-]{2,}(?:\\\\)?)["'])re", {IgnoreCase}), NotInPaths},
       {"JavaScript", TRegularExpression(R"re((?|(?:[!=]==?|\[)\s*[\w.]+\s*\+\s*["']((?:\\\\[\w .-]{2,}){2,})["']|\.Path\s*[!=]==?\s*[\w.]+\s*\+\s*["'](\\\\[\w .-]{2,})["']))re", {}), NotInPaths},
       {"JavaScript Python", TRegularExpression(R"re((?:[=(,!]\s*/|\bre\.\w+\(\s*r["'])(?:\.\*)?(\\\\[\w .-]{2,}\\\\))re", {}), NotInPaths},
       {"Python", TRegularExpression(R"re(["'](\\\\[\w .-]{2,}\\\\)["']\s*(?:not\s+)?in\b)re", {}), NotInPaths},
@@ -969,18 +969,25 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
   static const TRegularExpression comment(R"(^\s*(?:'|//|#|Rem\b))", {IgnoreCase});
   static const TRegularExpression object(R"re((?:(?:CreateObject|GetObject|ActiveXObject)\s*\(?\s*["']|-ComObject\s+["']?)([\w.]+))re",
                                          {IgnoreCase});
-  static const TRegularExpression separator(R"re(\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'](?!\)\.join))re",
+  static const TRegularExpression separator(R"re((?<!read\(\)\.|line\(\)\.|strip\(\)\.|\]\.)\b(r?split|rpartition|rfind|LastIndexOf)\s*\(\s*["']\\{1,2}["'](?!\)\.join))re",
                                             {IgnoreCase});
+  // t = Replace(t, "D:\Old\", "D:\New\") changes a text for Windows
+  static const TRegularExpression inText(R"re(\b(\w+)\s*=\s*(?:Replace\(\s*\1\s*,|\1\.replace\()\s*["'][A-Z]:\\[^"']*["']\s*,\s*["'][A-Z]:\\)re",
+                                         {IgnoreCase});
   std::vector<TFinding> found;
   const auto look = [&](const TRegularExpression& what, const std::function<std::string(const std::string&)>& say) {
     for (const TMatch& match : what.Matches(script)) {
       const size_t line = script.rfind('\n', match.ByteStart()) + 1;
       if (comment.IsMatch(script.substr(line, match.ByteStart() - line))) continue;
+      if (match.GroupValue(1).substr(1, 2) == ":\\" && inText.IsMatch(script.substr(line, script.find('\n', line) - line))) continue;
       if (const std::string text = say(match.GroupValue(1)); !text.empty()) found.push_back({text, false, match.ByteStart()});
     }
   };
+  // Who also looks for "/keep/" knows the paths of this machine.
+  const auto unlessKnown = [&](const std::string& name) { return script.find(WithSlashes(name)) == script.npos ? NotInPaths(name) : ""; };
   for (const TLook& one : Looks()) {
-    if (Text::Lower(one.Languages).find(Text::Lower(language)) != std::string::npos) look(one.What, one.Say);
+    if (Text::Lower(one.Languages).find(Text::Lower(language)) == std::string::npos) continue;
+    one.Say == NotInPaths ? look(one.What, unlessKnown) : look(one.What, one.Say);
   }
   look(object, [&](const std::string& name) {
     const std::string how = HowHere(Object, name);

@@ -234,10 +234,12 @@ TEST(FromWindows, ScriptsAreNamedWithTheirLines) {
   EXPECT_THAT(found("sh.Run \"\"\"C:\\Program Files\\7-Zip\\7z.exe\"\" a\"", "VBScript"), HasSubstr("7z.exe\" is for Windows"));
   EXPECT_THAT(found("d = Split(Date, \".\")", "VBScript"), HasSubstr("Split(Date: dates are written"));
   EXPECT_THAT(found("d = Split(Date, \"-\")", "VBScript"), IsEmpty());
-  EXPECT_THAT(found("If Mid(f.Path, n) <> \"in\\a.txt\" Then f.Delete", "VBScript"), HasSubstr("write in/a.txt"));
   EXPECT_THAT(found("p = \"in\\a.txt\" : If f.Path = P & \"\\in\\a.txt\" Then x = \"A\\b\"", "VBScript"), IsEmpty());
   for (const char* text : {"f.Path != d + '\\\\keep'", "p.endsWith('\\\\keep')", "p.replace('\\\\keep\\\\', '')"})
     EXPECT_THAT(found(text, "JavaScript"), HasSubstr("write /keep")) << text;
+  EXPECT_THAT(found("t = Replace(t, \"D:\\Old\\\", \"D:\\New\\\")", "VBScript"), IsEmpty());
+  EXPECT_THAT(found("p.indexOf('\\\\keep') < 0 && p.indexOf('/keep') < 0", "JavaScript"), IsEmpty());
+  EXPECT_THAT(found("domain, user = open(f).read().split('\\\\')", "Python"), IsEmpty());
   EXPECT_THAT(found("user != d + '\\\\ann'; t.replace('\\\\section', '')", "JavaScript"), IsEmpty());
   EXPECT_THAT(found("a = sh.Exec('ls').StdOut.ReadAll().split('\\r\\n')", "JavaScript"), HasSubstr("finds no line"));
   for (const char* text : {"x + '\\\\' + y", "x + r'\\Inbox'", "z = '%s\\\\%s' % (x, y)", "f'{x}\\\\{y}'",

@@ -83,10 +83,16 @@ void CheckSpared(const std::string& path) {
   if (const std::string why = names ? names->WhyNot(path) : std::string(); !why.empty()) EndScript(why, true);
 }
 
-// D:\ itself may be asked for: a script may be for Windows, too.
+// A script may be for Windows, too: it asks whether D:\ itself is there or a program, or has another folder for this machine.
 void NoteQuestion(const std::string& path) {
-  TWrittenNames* const names = path.size() > 3 && IsNeverHere(path) ? TScriptTexts::Written() : nullptr;
-  if (names) names->Ask(path);
+  if (path.size() <= 3 || Text::EndsWith(path, ".exe") || !IsNeverHere(path)) return;
+  std::error_code none;
+  for (const auto& entry : std::filesystem::directory_iterator("/", none)) {
+    for (const char quote : {'"', '\''}) {
+      if (TScriptTexts::HasSource(quote + entry.path().string())) return;
+    }
+  }
+  if (TWrittenNames* const names = TScriptTexts::Written()) names->Ask(path);
 }
 
 void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand) {

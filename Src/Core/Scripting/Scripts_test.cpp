@@ -77,7 +77,6 @@ fso.DeleteFile(f);)",
        {{R"(fso.CopyFile(f, 'D:\\'))", R"(D:\ names a drive)"},
         {R"(fso.GetFile(f).Move('\\\\nas\\b'))", R"(\\nas\b names a share)"},
         {R"(fso.OpenTextFile('D:/b', 8, true))", "D:/b names a drive"},
-        {R"(if (!fso.FileExists('D:\\locked')) fso.DeleteFile(f))", R"(asked whether D:\locked is there)"},
         {R"(sh.Run('cmd /c copy a "D:\\b"', 0, true))", R"("copy" is for Windows)"},
         {R"(sh.Run('7z.exe a b.7z a', 0, true))", R"("7z.exe" is for Windows)"}},
        {R"(try { fso.OpenTextFile('D:\\b'); } catch (e) {})", R"(if (fso.FolderExists('D:\\')) fso.CreateFolder('D:\\b'))",
@@ -127,11 +126,12 @@ except: pass)",
 // Paths that a run gives have "/".
 TEST_F(TScriptsTest, SpareWhatTheyNameWithABackslash) {
   const std::string
-      js = "var fso = new ActiveXObject('Scripting.FileSystemObject'), d = 'DIR';\n"
+      js = "var fso = new ActiveXObject('Scripting.FileSystemObject'), d = '/' + 'DIR';\n"
            "for (var e = new Enumerator(fso.GetFolder(d).SubFolders); !e.atEnd(); e.moveNext()) { var p = e.item().Path;\n",
-      vb = "Set fso = CreateObject(\"Scripting.FileSystemObject\") : d = \"DIR\" : Set re = New RegExp : re.Pattern = \"\\\\(keep|x)$\"\n"
-           "For Each o In fso.GetFolder(d).SubFolders : p = o.Path : rest = Mid(p, Len(d) - 2)\n",
-      py = "import os, shutil; d = 'DIR'\nfor n in os.listdir(d):\n  p = os.path.join(d, n)\n";
+      vb =
+          "Set fso = CreateObject(\"Scripting.FileSystemObject\") : d = \"/\" & \"DIR\" : Set re = New RegExp : re.Pattern = \"\\\\(keep|x)$\"\n"
+          "For Each o In fso.GetFolder(d).SubFolders : p = o.Path : rest = Mid(p, Len(d) - 2)\n",
+      py = "import os, shutil; d = '/' + 'DIR'\nfor n in os.listdir(d):\n  p = os.path.join(d, n)\n";
   const struct {
     const char* Language;
     std::string Text;
@@ -139,6 +139,7 @@ TEST_F(TScriptsTest, SpareWhatTheyNameWithABackslash) {
   } cases[] = {{"JavaScript", js + R"(var keep = d + '\\keep'; try { if (p != keep) e.item().Delete(); } catch (x) {} })", "failed"},
                {"JavaScript", js + R"(if (p.split('\\').pop() != 'keep') fso.DeleteFolder(p); })", "ok"},
                {"JavaScript", js + R"(if (p.indexOf('\\keep') < 0 && p.indexOf('/keep') < 0) fso.DeleteFolder(p); })", "ok"},
+               {"JavaScript", js + R"(if (!fso.FileExists('D:\\locked')) e.item().Delete(); })", "failed"},
                {"Python", py + R"(  keep = d + '\\keep'
   try:
     if p != keep: shutil.rmtree(p)
@@ -155,7 +156,7 @@ Next)",
     const Brantex::Test::TTempDir dir;
     WriteAll(dir.Path / "dir" / "keep" / "a.txt", "");
     WriteAll(dir.Path / "dir" / "old" / "a.txt", "");
-    EXPECT_THAT(Before(language, Text::Replace(text, "DIR", (dir.Path / "dir").string())), testing::EndsWith(end)) << text;
+    EXPECT_THAT(Before(language, Text::Replace(text, "DIR", (dir.Path / "dir").string().substr(1))), testing::EndsWith(end)) << text;
     EXPECT_TRUE(std::filesystem::exists(dir.Path / "dir" / "keep")) << text;
     EXPECT_TRUE(std::string_view(end) == "failed" || !std::filesystem::exists(dir.Path / "dir" / "old")) << text;
   }

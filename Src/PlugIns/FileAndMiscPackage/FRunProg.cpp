@@ -322,10 +322,7 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   const auto all = ShellCommand::FindIn(shell.GetText(), Expand(GetExecutable()), start);
   for (const auto& found : all)
     if (found.IsFault) faults.push_back(found.Text);
-  const auto isFault = &FromWindows::TFinding::IsFault;
-  if (!faults.empty() && (std::ranges::any_of(FromWindows::FindIn(shell.GetText(), start), isFault) ||
-                          std::ranges::any_of(FromWindows::FindMissing(shell.GetText(), start), isFault)))
-    NoteIsForWindows();
+  if (!faults.empty() && std::ranges::any_of(FromWindows::FindIn(shell.GetText(), start), &FromWindows::TFinding::IsFault)) NoteIsForWindows();
   if (!faults.empty()) throw Exception(Text::Join(faults, "\r\n--> "));
   for (const auto& found : all) ActionLog().WarnOnce(found.Text, found.Text);
   if (shell.HasLetters()) LogInfo("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");

@@ -83,9 +83,9 @@ void CheckSpared(const std::string& path) {
   if (const std::string why = names ? names->WhyNot(path) : std::string(); !why.empty()) EndScript(why, true);
 }
 
-// A script may be for Windows, too: it asks whether D:\ itself is there or a program, or has another folder for this machine.
+// A script may be for Windows, too: it asks whether D:\ itself is there, C:\Windows or a program, or has another folder for this machine.
 void NoteQuestion(const std::string& path) {
-  if (path.size() <= 3 || Text::EndsWith(path, ".exe") || !IsNeverHere(path)) return;
+  if (path.size() <= 3 || Text::EndsWith(path, ".exe") || Text::Lower(path).starts_with("c:\\windows") || !IsNeverHere(path)) return;
   std::error_code none;
   for (const auto& entry : std::filesystem::directory_iterator("/", none)) {
     for (const char quote : {'"', '\''}) {

@@ -7,7 +7,8 @@
 
 #include "Core/Process/ShellText.h"
 
-// What people have written on Windows, and what this machine has for it. Commands, scripts, paths, variables and types of actions are all looked up here.
+// What people have written on Windows, and what this machine has for it. All words of Windows stand in one table, in FromWindowsTable.cpp: a new one is a row
+// there. FromWindows.cpp finds them in commands, FromWindowsScripts.cpp in scripts, and FromWindowsPaths.cpp tells what a path with "\" or a drive is here.
 namespace Brantex::FromWindows {
 
 enum class TKind {
@@ -24,6 +25,7 @@ std::string HowHere(TKind kind, std::string_view written);  // a sentence that s
 
 // "names a drive, of which there is none here"; empty for a path that may lead to something.
 std::string WhyNoPlace(std::string_view path);
+std::string NoPlace(const std::string& written);  // a sentence that says it of this path, and what to write
 
 // What to write for Backup\a.zip, which a program here would put beside the folder Backup; empty for a name that is right.
 std::string WhyOtherName(const std::string& path, const std::string& folder);

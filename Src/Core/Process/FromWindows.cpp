@@ -21,10 +21,83 @@ using TToken = TShellText::TToken;
 
 std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
 
+void AddOnce(std::vector<TFinding>& found, const TFinding& one) {
+  if (std::ranges::find(found, one.Text, &TFinding::Text) == found.end()) found.push_back(one);
+}
+
+// ---- What programs do with their words --------------------------------------------------------------------------------------------------
+
+bool IsOfShell(const std::string& word) {
+  static const std::unordered_set<std::string> words{
+      "alias",     "bg",       "bind",   "break",  "builtin", "caller", "case",     "cd",      "command", "continue", "coproc",  "declare",
+      "dirs",      "disown",   "do",     "done",   "echo",    "elif",   "else",     "enable",  "esac",    "eval",     "exec",    "exit",
+      "export",    "false",    "fc",     "fg",     "fi",      "for",    "function", "getopts", "hash",    "help",     "history", "if",
+      "in",        "jobs",     "kill",   "let",    "local",   "logout", "mapfile",  "popd",    "printf",  "pushd",    "pwd",     "read",
+      "readarray", "readonly", "return", "select", "set",     "shift",  "shopt",    "source",  "suspend", "test",     "then",    "time",
+      "times",     "trap",     "true",   "type",   "typeset", "ulimit", "umask",    "unalias", "unset",   "until",    "wait",    "while"};
+  return words.contains(word);
+}
+
+bool StartsOthers(const std::string& program) {
+  static const std::unordered_set<std::string> runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"};
+  return runners.contains(program);
+}
+
+// Makes files. D:\a.zip would be the name of one in the present folder.
+bool IsWriter(std::string_view program) {
+  static const std::unordered_set<std::string> writers{
+      "7z",     "7za",      "7zr",           "borg",    "bzip2",       "cabextract",  "convert", "cp",        "cpio",     "dd",
+      "ffmpeg", "flac",     "gpg",           "gs",      "gzip",        "img2pdf",     "install", "lame",      "lftp",     "libreoffice",
+      "ln",     "magick",   "mariadb-dump",  "mkdir",   "mongodump",   "mongoexport", "mv",      "mysqldump", "ocrmypdf", "pandoc",
+      "pdftk",  "pdfunite", "pg_basebackup", "pg_dump", "pg_dumpall",  "pigz",        "qpdf",    "rar",       "rclone",   "restic",
+      "rsync",  "scp",      "sftp",          "soffice", "sort",        "sox",         "sqlite3", "tar",       "tee",      "tesseract",
+      "touch",  "unrar",    "unzip",         "wget",    "wkhtmltopdf", "xz",          "zip",     "zstd"};
+  return writers.contains(NameOf(program));
+}
+
+// The same for programs of Windows.
+bool IsWriterThere(std::string_view program) {
+  static const std::unordered_set<std::string> writers{"copy", "md", "move", "robocopy", "xcopy"};
+  return IsWriter(program) || writers.contains(Text::Lower(NameOf(program)));
+}
+
+// All that these get are files and folders.
+bool TakesFiles(std::string_view program) {
+  static const std::unordered_set<std::string_view> takers{"cat", "cd", "chmod", "chown", "cp",    "gzip", "head",
+                                                           "ls",  "mv", "rm",    "tail",  "touch", "wc"};
+  return takers.contains(program);
+}
+
+// To which "^" and "%" mean something.
+bool TakesPatterns(const std::string& program) {
+  static const std::unordered_set<std::string> takers{"awk", "egrep", "grep", "perl", "sed"};
+  return takers.contains(program);
+}
+
+// What follows these options.
+bool TakesText(const std::string& option) {
+  static const std::unordered_set<std::string> takers{"--exclude",   "--filter",     "--include", "--out-format",
+                                                      "--post-data", "--rsync-path", "-x"};
+  return takers.contains(option);
+}
+
 // A name that only Windows has.
 bool HasOwnRow(const std::string& name) {
   const TEntry* const entry = Find({name}, {Command, Idle});
   return entry && entry->Words.size() == 1 && entry->Words[0].find('*') == name.npos;
+}
+
+// MKDIR is no program here, and mkdir is.
+bool HasLostCapitals(const std::string& name, const TStart& start) {
+  const std::string lower = Text::Lower(name);
+  if (name.size() < 2 || name != Text::Upper(name) || name == lower || IsProgramHere(name, start)) return false;
+  return IsOfShell(lower) || IsProgramHere(lower, start);
+}
+
+// ---- Parts of a command -----------------------------------------------------------------------------------------------------------------
+
+bool IsSign(const TShellText& command, size_t at, std::string_view sign) {
+  return at < command.Tokens().size() && command.Tokens()[at].Kind == TToken::Sign && command.TextOf(command.Tokens()[at]) == sign;
 }
 
 std::vector<std::string> WordsFrom(const TShellText& command, size_t at) {
@@ -41,8 +114,10 @@ std::vector<std::string> WordsFrom(const TShellText& command, size_t at) {
   return words;
 }
 
-bool IsSign(const TShellText& command, size_t at, std::string_view sign) {
-  return at < command.Tokens().size() && command.Tokens()[at].Kind == TToken::Sign && command.TextOf(command.Tokens()[at]) == sign;
+// Behind cmd /c and call stands a command, too.
+bool IsCommandOfCommand(const TShellText& command, size_t at) {
+  const std::string before = at > 0 ? Text::Lower(command.TextOf(command.Tokens()[at - 1])) : std::string();
+  return before == "call" || (before == "/c" && at > 1 && command.Tokens()[at - 2].IsFirst);
 }
 
 // start() { ... }, a file of functions that is read before, another PATH, or a program that the command itself installs or looks for
@@ -79,238 +154,8 @@ bool HasOtherWay(const TShellText& command, size_t at, const std::string& here) 
   return false;
 }
 
-bool IsOfShell(const std::string& word) {
-  static const std::unordered_set<std::string> words{
-      "alias",     "bg",       "bind",   "break",  "builtin", "caller", "case",     "cd",      "command", "continue", "coproc",  "declare",
-      "dirs",      "disown",   "do",     "done",   "echo",    "elif",   "else",     "enable",  "esac",    "eval",     "exec",    "exit",
-      "export",    "false",    "fc",     "fg",     "fi",      "for",    "function", "getopts", "hash",    "help",     "history", "if",
-      "in",        "jobs",     "kill",   "let",    "local",   "logout", "mapfile",  "popd",    "printf",  "pushd",    "pwd",     "read",
-      "readarray", "readonly", "return", "select", "set",     "shift",  "shopt",    "source",  "suspend", "test",     "then",    "time",
-      "times",     "trap",     "true",   "type",   "typeset", "ulimit", "umask",    "unalias", "unset",   "until",    "wait",    "while"};
-  return words.contains(word);
-}
-
-// MKDIR is no program here, and mkdir is.
-bool HasLostCapitals(const std::string& name, const TStart& start) {
-  const std::string lower = Text::Lower(name);
-  if (name.size() < 2 || name != Text::Upper(name) || name == lower || IsProgramHere(name, start)) return false;
-  return IsOfShell(lower) || IsProgramHere(lower, start);
-}
-
-// Behind cmd /c and call stands a command, too.
-bool IsCommandOfCommand(const TShellText& command, size_t at) {
-  const std::string before = at > 0 ? Text::Lower(command.TextOf(command.Tokens()[at - 1])) : std::string();
-  return before == "call" || (before == "/c" && at > 1 && command.Tokens()[at - 2].IsFirst);
-}
-
-bool StartsOthers(const std::string& program) {
-  static const std::unordered_set<std::string> runners{"env", "exec", "ionice", "nice", "nohup", "sudo", "time", "timeout", "xargs"};
-  return runners.contains(program);
-}
-
-// It would write a file of that name into the present folder.
-bool IsWriter(std::string_view program) {
-  static const std::unordered_set<std::string> writers{
-      "7z",          "cabextract", "img2pdf", "ocrmypdf", "pdfunite", "tesseract",     "unrar", "7za",       "7zr", "borg",
-      "bzip2",       "convert",    "cp",      "cpio",     "dd",       "ffmpeg",        "flac",  "gpg",       "gs",  "gzip",
-      "install",     "lame",       "lftp",    "ln",       "magick",   "libreoffice",   "mkdir", "mongodump", "mv",  "mariadb-dump",
-      "mongoexport", "mysqldump",  "pandoc",  "pdftk",    "pg_dump",  "pg_basebackup", "pigz",  "qpdf",      "rar", "pg_dumpall",
-      "rclone",      "restic",     "rsync",   "scp",      "sftp",     "soffice",       "sort",  "sox",       "tar", "sqlite3",
-      "tee",         "touch",      "unzip",   "wget",     "xz",       "wkhtmltopdf",   "zip",   "zstd"};
-  return writers.contains(NameOf(program));
-}
-
-// It would write if it were here.
-bool IsWriterThere(std::string_view program) {
-  static const std::unordered_set<std::string> writers{"copy", "md", "move", "robocopy", "xcopy"};
-  return IsWriter(program) || writers.contains(Text::Lower(NameOf(program)));
-}
-
-// mysqldump shop > shop.sql & 7z a shop.7z shop.sql. Who only waits for a line in a log may look into it.
-std::string FileReadTooEarly(const TShellText& command, size_t at) {
-  const std::vector<TToken>& tokens = command.Tokens();
-  if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !IsSign(command, at - 2, ">")) return {};
-  if (at + 1 == tokens.size() || !IsWriter(command.TextOf(tokens[at + 1]))) return {};
-  const std::string_view file = command.TextOf(tokens[at - 1]);
-  for (size_t i = at + 1; i < tokens.size() && tokens[i].Kind == TToken::Word; ++i) {
-    if (command.TextOf(tokens[i]) == file) return std::string(file);
-  }
-  return {};
-}
-
-// Outside of quotes it begins with D:\x; two "\" are one that the project wants.
-bool IsBareDrive(std::string_view word) {
-  if (word.size() < 3 || !std::isalpha(uint8_t(word[0])) || word[1] != ':' || word[2] != '\\' || IsControlSign(word, 2) ||
-      word.find(':', 2) != word.npos)
-    return false;
-  return word.size() == 3 || std::isalnum(uint8_t(word[3])) || std::string_view("_. ").find(word[3]) != std::string_view::npos;
-}
-
-// echo Done (all) >> log.txt, which no shell reads; but !(*.txt) is a mask.
-bool OpensGroupInText(const TShellText& command, size_t at) {
-  const TToken& before = command.Tokens()[at - 1];
-  return before.Kind == TToken::Word && !before.IsFirst && strchr("?*+@!", command.Text()[command.Tokens()[at].Start - 1]) == nullptr;
-}
-
-// What follows these options.
-bool TakesText(const std::string& option) {
-  static const std::unordered_set<std::string> takers{"--exclude",   "--filter",     "--include", "--out-format",
-                                                      "--post-data", "--rsync-path", "-x"};
-  return takers.contains(option);
-}
-
-// What a program gets of the word, where a "\" in it may part folders.
-std::string NameIn(const std::string& word, const TStart& start) {
-  if (word.find("${") != word.npos) return WithValues(Text::Replace(Plain(word), "\\\\", "\\"), start.Environment);
-  const bool isQuoted = word.find_first_of("\"'") != word.npos;
-  const std::string name = isQuoted ? Text::Replace(Plain(word), "\\\\", "\\") : word;
-  if (name.size() > 1 && name[0] == '.' && std::isalpha(uint8_t(name[1])) && name.find(' ') != name.npos)
-    return NameIn(name.substr(name.rfind(' ') + 1), start);  // sqlite3 ".backup in\a.db"
-  const size_t letter = name.find('\\');
-  const char next = letter == name.npos ? 0 : name[std::min(letter + 1, name.size() - 1)];
-  return std::isalnum(uint8_t(next)) || uint8_t(next) >= 0x80 || strchr("_.*\\", next) ? name : "";
-}
-
-// "D:\x", or the end of --file=D:\x; a share, too. To a program here that is the beginning of a name. PowerShell gets whole scripts as a word.
-std::string PlaceIn(const std::string& word, const std::string& before, std::string_view program) {
-  if (TakesText(before) || TakesText(word.substr(0, word.find('=')))) return {};
-  static const TRegularExpression place(R"(^(?:-[\w-]*=?|of=)?((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
-  static const TRegularExpression inScript(R"((?:^|\s)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\)[^\s;]*))", {});
-  const bool isScript = program == "pwsh" || program.starts_with("powershell");
-  return (isScript ? inScript : place).Match(word).GroupValue(1);
-}
-
-// All that these get are files and folders.
-bool TakesFiles(std::string_view program) {
-  static const std::unordered_set<std::string_view> takers{"cat", "cd", "chmod", "chown", "cp",    "gzip", "head",
-                                                           "ls",  "mv", "rm",    "tail",  "touch", "wc"};
-  return takers.contains(program);
-}
-
-// On Windows "%IN%\*.csv" finds files. Here "*" is a letter between quotes, unless the program itself reads it, as find does, or $(ls *.csv) stands there.
-std::string QuotedMask(std::string_view program, const std::string& written, const std::string& folder) {
-  static const TRegularExpression reference(R"(\$\{[^{}]*\})", {});  // ${FILE%.*}
-  const std::string word = reference.Replace(written, "$$A");
-  static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {}), command(R"(\$\(|`)", {});
-  const bool takesPattern = program == "grep";
-  if (!TakesFiles(program) && !takesPattern) return {};
-  const TMatch match = mask.Match(word);
-  const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !match.GroupValue(2).starts_with("*."));
-  if (!match.Success() || isPattern || command.IsMatch(word) ||
-      access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
-    return {};
-  const std::string own = MaskIn({{}, Plain(word)});
-  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + (own == "MASK" ? "*.csv" : own);
-}
-
-// mkdir "Backup/2027/01" in the first night, unless the command has made Backup/2027.
-bool LacksFolderAbove(const TShellText& command, size_t at, const TStart& start) {
-  const std::vector<TToken>& tokens = command.Tokens();
-  const auto nameOf = [&](const TToken& token) { return WithValues(Plain(command.TextOf(token)), start.Environment); };
-  const std::string name = nameOf(tokens[at]), above = name.substr(0, name.rfind('/') + 1);
-  const auto isAbove = [&](const TToken& token) { return nameOf(token) + "/" == above || command.TextOf(token) == "cd"; };
-  return !above.empty() && !name.starts_with('-') && above.find_first_of("$`~{*") == above.npos &&
-         !TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(above, start.Folder)) &&
-         std::none_of(tokens.begin(), tokens.begin() + std::ptrdiff_t(at), isAbove);
-}
-
-// %F and %~nF of a loop, and %OUT% where the command itself has set OUT.
-std::string ShellsOwnReference(const TShellText& command, const std::string& name, std::string_view program) {
-  static const TRegularExpression ofLoop(R"((?|(%~[A-Za-z]+)(?![0-9])|^(?:.*[\\/])?(%[A-Za-z])(?:[.\\/].*)?$))", {}),
-      other(R"(%(\w+)%)", {});
-  const std::string inLoop = ofLoop.Match(name).GroupValue(1), set = other.Match(name).GroupValue(1);
-  const bool isCounter = inLoop == "%d" && !TakesFiles(program);  // ffmpeg ... "%d.png"
-  if (!inLoop.empty() && !isCounter) return Sentence({inLoop}, *Find({inLoop}, {Variable}));
-  const auto sets = [&](const TToken& token) { return Plain(command.TextOf(token)).starts_with(set + "="); };
-  const bool isSet = !set.empty() && std::ranges::any_of(command.Tokens(), sets);
-  return isSet ? "\"%" + set + "%\" is for Windows. Here it is: \"$" + set + "\"" : "";
-}
-}  // namespace
-
-std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
-  // On Windows copy "a.txt" "D:\In\" ends there.
-  static const TRegularExpression pathEnd(R"re(((?<!\\)"(?:[^"\n]*\\[^"\n]*|[A-Za-z]:))\\"(?=[ \t\r\n;|&)]|$))re", {});
-  if (const std::string text = pathEnd.Replace(command.Text(), "$1/\""); text != command.Text()) return FindIn(TShellText(text), start);
-  const std::vector<TToken>& tokens = command.Tokens();
-  std::vector<TFinding> found;
-  const auto add = [&](const TFinding& one) {
-    if (std::ranges::none_of(found, [&](const TFinding& other) { return other.Text == one.Text; })) found.push_back(one);
-  };
-  static const TRegularExpression wholeInQuotes(R"re(^\s*""[^\s";|&])re", {});  // ""C:\7z.exe" a "x.7z" "in""
-  if (wholeInQuotes.IsMatch(command.Text())) add({"The quotes around the whole command are for Windows. Leave them out", true});
-  // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
-  static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(?<!'%%)(\w{4,})%))", {});
-  static const std::unordered_set<std::string> fillers{"awk", "egrep", "grep", "perl", "sed"}, ofFiles{"-o", "<", "find"};
-  std::string program, folder = start.Folder;
-  const TEntry* entry = nullptr;  // of the program
-  size_t behindIf = 0;
-  bool isMissing = false, isFromWindows = false;  // the program; anything up to here
-  for (size_t i = 0; i < tokens.size(); ++i) {
-    const std::string word(command.TextOf(tokens[i]));
-    const bool isWord = tokens[i].Kind == TToken::Word, isTarget = tokens[i].Kind == TToken::Sign && (word.ends_with('>') || word == "|");
-    const std::string before(i > 0 ? command.TextOf(tokens[i - 1]) : "");
-    if (const std::string file = IsSign(command, i, "&") ? FileReadTooEarly(command, i) : ""; !file.empty())
-      add({file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true, tokens[i].Start});
-    const bool isFirst = tokens[i].IsFirst || (isWord && (i == behindIf || IsCommandOfCommand(command, i)));
-    const bool mayBeRun = isWord && (StartsOthers(program) || before == "-exec") && !TShellText::IsAssignment(word);
-    if (isFirst || (mayBeRun && IsProgramHere(word, start))) program = NameOf(Plain(word));  // sudo -u ann tar -cf a.tar b
-    if (isTarget || (isFirst && !TShellText::IsAssignment(word))) {
-      const std::vector<std::string> words = WordsFrom(command, i);
-      entry = FindCommand(words, {folder, start.Path});
-      if (entry && entry->Words[0] == "if") behindIf = i + entry->Words.size();
-      const bool isNamed = entry && !IsKnownToCommand(command, i) && !HasOtherWay(command, i, entry->Here);
-      isMissing = isNamed && entry->Kind == Command;
-      isFromWindows |= isNamed;
-      if (isNamed)
-        add({Sentence(words, *entry), isMissing, tokens[i].Start, HasOwnRow(words[0]) ? words[0] : "",
-             isMissing && IsWriterThere(words[0])});
-      else if (!entry && isFirst && HasLostCapitals(words[0], start) && !IsKnownToCommand(command, i))
-        add({"\"" + word + "\" is \"" + Text::Lower(word) + "\" here: capitals count", true, tokens[i].Start});
-    }
-    if (isWord && word.starts_with('"') && word.find(' ') != word.npos && IsCommandOfCommand(command, i)) {  // cmd /c "copy a b"
-      for (const TFinding& inner : FindIn(TShellText(Plain(word)), start)) add(inner);
-    }
-    if (program == "echo" && word == "(" && OpensGroupInText(command, i))
-      add({"\"(\" is a sign of the shell: write the whole text of \"echo\" between quotes", true, tokens[i].Start});
-    if (!isWord) continue;
-    if (word == "^" && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::LineEnd && !fillers.contains(program))  // grep -c ^
-      add({"\"^\" at the end of a line is for Windows. Here it is: \\", true, tokens[i].Start});
-    if (const TMatch match = variable.Match(word); match.Success() && !fillers.contains(program)) {  // sed "s/%DATE%/.../" fills a form
-      if (const TEntry* named = Find({match.GroupValue(1)}, {Variable}))
-        add({Sentence({match.Value()}, *named), match.Value().find('~') != std::string::npos, tokens[i].Start});
-    }
-    const bool isBare = IsBareDrive(word), isWritten = isBare || isMissing || before.ends_with('>') || IsWriter(program);
-    const bool hasLetter = word.find("}:") != word.npos;  // %DRIVE%:\Backup
-    const std::string plain = hasLetter ? WithValues(Plain(word), start.Environment) : Plain(word);
-    const std::string place = isBare ? word.substr(0, word.find(' ')) : isFirst ? "" : PlaceIn(plain, before, program);
-    const bool isFile = entry || program == "pwsh" || TakesFiles(program) || (ofFiles.contains(before) && !fillers.contains(program));
-    const bool isOutput = !isFirst && (before.ends_with('>') || IsWriterThere(program));
-    if (!place.empty() && (isWritten || isFile))
-      add({.Text = NoPlace(place), .IsFault = isWritten, .At = tokens[i].Start, .IsTarget = isOutput});
-    const bool isName = before.ends_with('>') || (!isFirst && (IsWriter(program) || TakesFiles(program)) && !TakesText(before));
-    if (const std::string fault = isName ? ShellsOwnReference(command, Plain(word), program) : ""; !fault.empty())
-      add({fault, true, tokens[i].Start});
-    // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
-    const bool isSource = (program == "cp" || program == "mv") && i + 1 < tokens.size() && tokens[i + 1].Kind == TToken::Word;
-    if (const std::string fault = QuotedMask(program, word, start.Folder); !fault.empty())
-      add({fault, isSource && word.find('$') == word.npos, tokens[i].Start});
-    else if (const std::string other = isName && place.empty() ? WhyOtherName(NameIn(word, start), folder) : ""; !other.empty())
-      add({other, true, tokens[i].Start});
-    if (program == "cd" && !isFirst) folder = TPathUtils::ExpandRelativePath(Plain(word), folder);
-  }
-  const bool waits = std::ranges::any_of(tokens, [&](const TToken& token) { return command.TextOf(token) == "wait"; });
-  for (size_t i = 0; isFromWindows && !waits && i + 1 < tokens.size(); ++i) {
-    if (IsSign(command, i, "&") && tokens[i + 1].Kind == TToken::Word)
-      add({"\"&\" doesn't wait here for what stands before it: write \";\", or \"&&\" where what follows needs that", true,
-           tokens[i].Start});
-  }
-  const bool canRun = std::ranges::none_of(found, &TFinding::IsFault);  // xcopy a "D:\b" || cp a /srv/b
-  for (TFinding& one : found) one.IsTarget &= !canRun;
-  return found;
-}
-
 // Whether somebody asks how it went, or wants it only under a condition: that may never hold here. Of what stands before a pipe no shell tells.
-static bool IsAskedFor(const TShellText& command, size_t at) {
+bool IsAskedFor(const TShellText& command, size_t at) {
   static const std::unordered_set<std::string_view> opening{"if", "case", "for", "select", "while", "until"}, ending{"fi", "esac", "done"},
       tests{"[", "[[", "test"};
   static const TRegularExpression endsItself(R"(\bset -\w*e|\berrexit\b)", {}), seesPipes(R"(pipefail|PIPESTATUS)", {});
@@ -337,6 +182,232 @@ static bool IsAskedFor(const TShellText& command, size_t at) {
   return endsItself.IsMatch(command.Text()) || next.substr(0, next.find('\n')).find("$?") != next.npos;
 }
 
+// echo Done (all) >> log.txt, which no shell reads; but !(*.txt) is a mask.
+bool OpensGroupInText(const TShellText& command, size_t at) {
+  const TToken& before = command.Tokens()[at - 1];
+  return before.Kind == TToken::Word && !before.IsFirst && strchr("?*+@!", command.Text()[command.Tokens()[at].Start - 1]) == nullptr;
+}
+
+// mysqldump shop > shop.sql & 7z a shop.7z shop.sql. Who only waits for a line in a log may look into it.
+std::string FileReadTooEarly(const TShellText& command, size_t at) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !IsSign(command, at - 2, ">")) return {};
+  if (at + 1 == tokens.size() || !IsWriter(command.TextOf(tokens[at + 1]))) return {};
+  const std::string_view file = command.TextOf(tokens[at - 1]);
+  for (size_t i = at + 1; i < tokens.size() && tokens[i].Kind == TToken::Word; ++i) {
+    if (command.TextOf(tokens[i]) == file) return std::string(file);
+  }
+  return {};
+}
+
+// ---- Names and paths in it --------------------------------------------------------------------------------------------------------------
+
+// Outside of quotes it begins with D:\x; two "\" are one that the project wants.
+bool IsBareDrive(std::string_view word) {
+  if (word.size() < 3 || !std::isalpha(uint8_t(word[0])) || word[1] != ':' || word[2] != '\\' || IsControlSign(word, 2) ||
+      word.find(':', 2) != word.npos)
+    return false;
+  return word.size() == 3 || std::isalnum(uint8_t(word[3])) || std::string_view("_. ").find(word[3]) != std::string_view::npos;
+}
+
+// "D:\x", or the end of --file=D:\x; a share, too. To a program here that is the beginning of a name. PowerShell gets whole scripts as a word.
+std::string PlaceIn(const std::string& word, const std::string& before, std::string_view program) {
+  if (TakesText(before) || TakesText(word.substr(0, word.find('=')))) return {};
+  static const TRegularExpression place(R"(^(?:-[\w-]*=?|of=)?((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\).*))", {});
+  static const TRegularExpression inScript(R"((?:^|\s)((?:[A-Za-z]:\\|\\\\[A-Za-z][\w.-]*\\)[^\s;]*))", {});
+  const bool isScript = program == "pwsh" || program.starts_with("powershell");
+  return (isScript ? inScript : place).Match(word).GroupValue(1);
+}
+
+// What a program gets of the word, where a "\" in it may part folders.
+std::string NameIn(const std::string& word, const TStart& start) {
+  if (word.find("${") != word.npos) return WithValues(Text::Replace(Plain(word), "\\\\", "\\"), start.Environment);
+  const bool isQuoted = word.find_first_of("\"'") != word.npos;
+  const std::string name = isQuoted ? Text::Replace(Plain(word), "\\\\", "\\") : word;
+  if (name.size() > 1 && name[0] == '.' && std::isalpha(uint8_t(name[1])) && name.find(' ') != name.npos)
+    return NameIn(name.substr(name.rfind(' ') + 1), start);  // sqlite3 ".backup in\a.db"
+  const size_t letter = name.find('\\');
+  const char next = letter == name.npos ? 0 : name[std::min(letter + 1, name.size() - 1)];
+  return std::isalnum(uint8_t(next)) || uint8_t(next) >= 0x80 || strchr("_.*\\", next) ? name : "";
+}
+
+// On Windows "%IN%\*.csv" finds files. Here "*" is a letter between quotes, unless the program itself reads it, as find does, or $(ls *.csv) stands there.
+std::string QuotedMask(std::string_view program, const std::string& written, const std::string& folder) {
+  static const TRegularExpression reference(R"(\$\{[^{}]*\})", {});  // ${FILE%.*}
+  const std::string word = reference.Replace(written, "$$A");
+  static const TRegularExpression mask(R"re(^"([^"]*[\\/])?([^"\\/]*(?<!\$)\*[^"\\/]*)"$)re", {}), command(R"(\$\(|`)", {});
+  const bool takesPattern = program == "grep";
+  if (!TakesFiles(program) && !takesPattern) return {};
+  const TMatch match = mask.Match(word);
+  const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !match.GroupValue(2).starts_with("*."));
+  if (!match.Success() || isPattern || command.IsMatch(word) ||
+      access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
+    return {};
+  const std::string own = MaskIn({{}, Plain(word)});
+  return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + (own == "MASK" ? "*.csv" : own);
+}
+
+// %F and %~nF of a loop, and %OUT% where the command itself has set OUT.
+std::string ShellsOwnReference(const TShellText& command, const std::string& name, std::string_view program) {
+  static const TRegularExpression ofLoop(R"((?|(%~[A-Za-z]+)(?![0-9])|^(?:.*[\\/])?(%[A-Za-z])(?:[.\\/].*)?$))", {}),
+      other(R"(%(\w+)%)", {});
+  const std::string inLoop = ofLoop.Match(name).GroupValue(1), set = other.Match(name).GroupValue(1);
+  const bool isCounter = inLoop == "%d" && !TakesFiles(program);  // ffmpeg ... "%d.png"
+  if (!inLoop.empty() && !isCounter) return Sentence({inLoop}, *Find({inLoop}, {Variable}));
+  const auto sets = [&](const TToken& token) { return Plain(command.TextOf(token)).starts_with(set + "="); };
+  const bool isSet = !set.empty() && std::ranges::any_of(command.Tokens(), sets);
+  return isSet ? "\"%" + set + "%\" is for Windows. Here it is: \"$" + set + "\"" : "";
+}
+
+// mkdir "Backup/2027/01" in the first night, unless the command has made Backup/2027.
+bool LacksFolderAbove(const TShellText& command, size_t at, const TStart& start) {
+  const std::vector<TToken>& tokens = command.Tokens();
+  const auto nameOf = [&](const TToken& token) { return WithValues(Plain(command.TextOf(token)), start.Environment); };
+  const std::string name = nameOf(tokens[at]), above = name.substr(0, name.rfind('/') + 1);
+  const auto isAbove = [&](const TToken& token) { return nameOf(token) + "/" == above || command.TextOf(token) == "cd"; };
+  return !above.empty() && !name.starts_with('-') && above.find_first_of("$`~{*") == above.npos &&
+         !TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(above, start.Folder)) &&
+         std::none_of(tokens.begin(), tokens.begin() + std::ptrdiff_t(at), isAbove);
+}
+
+// ---- The whole command ------------------------------------------------------------------------------------------------------------------
+
+// Goes through a command. Each word counts as what its program makes of it.
+class TReading {
+ public:
+  TReading(const TShellText& command, const TStart& start)
+      : FCommand(command), FTokens(command.Tokens()), FStart(start), FFolder(start.Folder) {}
+
+  std::vector<TFinding> Find() {
+    static const TRegularExpression wholeInQuotes(R"re(^\s*""[^\s";|&])re", {});  // ""C:\7z.exe" a "x.7z" "in""
+    if (wholeInQuotes.IsMatch(FCommand.Text())) Add("The quotes around the whole command are for Windows. Leave them out", true);
+    for (; FAt < FTokens.size(); ++FAt) {
+      FWord = FCommand.TextOf(FTokens[FAt]);
+      FBefore = FAt > 0 ? FCommand.TextOf(FTokens[FAt - 1]) : "";
+      const bool isWord = FTokens[FAt].Kind == TToken::Word;
+      FIsFirst = FTokens[FAt].IsFirst || (isWord && (FAt == FBehindIf || IsCommandOfCommand(FCommand, FAt)));
+      LookAtProgram(isWord);
+      if (!isWord) {
+        LookAtSign();
+        continue;
+      }
+      LookAtWord();
+      const bool isPlace = LookAtPlace();
+      LookAtName(isPlace);
+      if (FProgram == "cd" && !FIsFirst) FFolder = TPathUtils::ExpandRelativePath(Plain(FWord), FFolder);
+    }
+    if (FIsFromWindows) LookAtEachAnd();
+    const bool canRun = std::ranges::none_of(FFound, &TFinding::IsFault);  // xcopy a "D:\b" || cp a /srv/b
+    for (TFinding& one : FFound) one.IsTarget &= !canRun;
+    return std::move(FFound);
+  }
+
+ private:
+  void Add(const std::string& text, bool isFault, bool isTarget = false) {
+    if (!text.empty()) AddOnce(FFound, {.Text = text, .IsFault = isFault, .At = FTokens[FAt].Start, .IsTarget = isTarget});
+  }
+
+  void LookAtProgram(bool isWord) {
+    const bool isAssignment = TShellText::IsAssignment(FWord);
+    const bool mayBeRun = isWord && !isAssignment && (StartsOthers(FProgram) || FBefore == "-exec");  // sudo -u ann tar -cf a.tar b
+    if (FIsFirst || (mayBeRun && IsProgramHere(FWord, FStart))) FProgram = NameOf(Plain(FWord));
+    const bool hasRows = FTokens[FAt].Kind == TToken::Sign && (FWord.ends_with('>') || FWord == "|");  // "> nul", "| find"
+    if (!hasRows && (!FIsFirst || isAssignment)) return;
+    const std::vector<std::string> words = WordsFrom(FCommand, FAt);
+    FEntry = FindCommand(words, {FFolder, FStart.Path});
+    if (FEntry && FEntry->Words[0] == "if") FBehindIf = FAt + FEntry->Words.size();
+    const bool isNamed = FEntry && !IsKnownToCommand(FCommand, FAt) && !HasOtherWay(FCommand, FAt, FEntry->Here);
+    FIsMissing = isNamed && FEntry->Kind == Command;
+    FIsFromWindows |= isNamed;
+    if (isNamed)
+      AddOnce(FFound, {Sentence(words, *FEntry), FIsMissing, FTokens[FAt].Start, HasOwnRow(words[0]) ? words[0] : "",
+                       FIsMissing && IsWriterThere(words[0])});
+    else if (!FEntry && FIsFirst && HasLostCapitals(words[0], FStart) && !IsKnownToCommand(FCommand, FAt))
+      Add("\"" + FWord + "\" is \"" + Text::Lower(FWord) + "\" here: capitals count", true);
+  }
+
+  void LookAtSign() {
+    if (FWord == "&") {
+      if (const std::string file = FileReadTooEarly(FCommand, FAt); !file.empty())
+        Add(file + " isn't written yet: \"&\" doesn't wait here for the program before it, \"&&\" does", true);
+    }
+    if (FWord == "(" && FProgram == "echo" && OpensGroupInText(FCommand, FAt))
+      Add("\"(\" is a sign of the shell: write the whole text of \"echo\" between quotes", true);
+  }
+
+  void LookAtWord() {
+    if (FWord.starts_with('"') && FWord.find(' ') != FWord.npos && IsCommandOfCommand(FCommand, FAt)) {  // cmd /c "copy a b"
+      for (const TFinding& inner : FindIn(TShellText(Plain(FWord)), FStart)) AddOnce(FFound, inner);
+    }
+    if (TakesPatterns(FProgram)) return;  // grep -c ^, and sed "s/%DATE%/.../" fills a form
+    if (FWord == "^" && FAt + 1 < FTokens.size() && FTokens[FAt + 1].Kind == TToken::LineEnd)
+      Add("\"^\" at the end of a line is for Windows. Here it is: \\", true);
+    // Not as in git log --format=%cd%n, nor in LIKE '%date%'.
+    static const TRegularExpression variable(R"(%(?|(~)[a-z]*[0-9]|(\w+):~[^%]*%|(?<!'%)(?<!'%%)(\w{4,})%))", {});
+    const TMatch match = variable.Match(FWord);
+    const TEntry* const named = match.Success() ? FromWindows::Find({match.GroupValue(1)}, {Variable}) : nullptr;
+    if (named) Add(Sentence({match.Value()}, *named), match.Value().find('~') != std::string::npos);
+  }
+
+  // On a drive or share. What goes there would become a file of that name.
+  bool LookAtPlace() {
+    const bool isBare = IsBareDrive(FWord), hasLetter = FWord.find("}:") != FWord.npos;  // %DRIVE%:\Backup
+    const std::string plain = hasLetter ? WithValues(Plain(FWord), FStart.Environment) : Plain(FWord);
+    const std::string place = isBare ? FWord.substr(0, FWord.find(' ')) : FIsFirst ? "" : PlaceIn(plain, FBefore, FProgram);
+    if (place.empty()) return false;
+    const bool isWritten = isBare || FIsMissing || IsRedirected() || IsWriter(FProgram);
+    const bool isBehindOption = (FBefore == "-o" || FBefore == "<" || FBefore == "find") && !TakesPatterns(FProgram);
+    if (isWritten || FEntry || FProgram == "pwsh" || TakesFiles(FProgram) || isBehindOption)
+      Add(NoPlace(place), isWritten, !FIsFirst && (IsRedirected() || IsWriterThere(FProgram)));
+    return true;
+  }
+
+  void LookAtName(bool isPlace) {
+    const bool isName = IsRedirected() || (!FIsFirst && (IsWriter(FProgram) || TakesFiles(FProgram)) && !TakesText(FBefore));
+    if (isName) Add(ShellsOwnReference(FCommand, Plain(FWord), FProgram), true);
+    if (const std::string fault = QuotedMask(FProgram, FWord, FStart.Folder); !fault.empty()) {
+      // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
+      const bool isSource = (FProgram == "cp" || FProgram == "mv") && FAt + 1 < FTokens.size() && FTokens[FAt + 1].Kind == TToken::Word;
+      Add(fault, isSource && FWord.find('$') == FWord.npos);
+    } else if (isName && !isPlace) {
+      Add(WhyOtherName(NameIn(FWord, FStart), FFolder), true);
+    }
+  }
+
+  // On Windows "a & b" is "a; b".
+  void LookAtEachAnd() {
+    if (std::ranges::any_of(FTokens, [&](const TToken& token) { return FCommand.TextOf(token) == "wait"; })) return;
+    for (FAt = 0; FAt + 1 < FTokens.size(); ++FAt) {
+      if (IsSign(FCommand, FAt, "&") && FTokens[FAt + 1].Kind == TToken::Word)
+        Add("\"&\" doesn't wait here for what stands before it: write \";\", or \"&&\" where what follows needs that", true);
+    }
+  }
+
+  bool IsRedirected() const { return FBefore.ends_with('>'); }
+
+  const TShellText& FCommand;
+  const std::vector<TToken>& FTokens;
+  const TStart& FStart;
+  std::vector<TFinding> FFound;
+  size_t FAt = 0;  // the present word or sign
+  std::string FWord, FBefore;
+  bool FIsFirst = false;           // it is a program
+  std::string FProgram, FFolder;   // to which the word goes, and where that works
+  const TEntry* FEntry = nullptr;  // of this program
+  bool FIsMissing = false;         // it is one of Windows
+  bool FIsFromWindows = false;     // so is something up to here
+  size_t FBehindIf = 0;            // where the command behind its condition begins
+};
+
+}  // namespace
+
+std::vector<TFinding> FindIn(const TShellText& command, const TStart& start) {
+  // On Windows copy "a.txt" "D:\In\" ends there.
+  static const TRegularExpression pathEnd(R"re(((?<!\\)"(?:[^"\n]*\\[^"\n]*|[A-Za-z]:))\\"(?=[ \t\r\n;|&)]|$))re", {});
+  const std::string text = pathEnd.Replace(command.Text(), "$1/\"");
+  return text == command.Text() ? TReading(command, start).Find() : FindIn(TShellText(text), start);
+}
+
 bool MayInstall(const std::string& text) {
   static const TRegularExpression installer(R"(\binstall|\bapk +add\b|\bpacman +-S|(?:^|[|;&\n])\s*(?:sudo +)?(?:ba)?sh\b)", {});
   return installer.IsMatch(text);
@@ -346,13 +417,10 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
   static const TRegularExpression plain(R"(^\w[\w.+-]*$)", {});
   std::vector<TFinding> found;
   std::string program;
-  const auto add = [&](const TFinding& one) {
-    if (std::ranges::find(found, one.Text, &TFinding::Text) == found.end()) found.push_back(one);
-  };
   for (size_t i = 0; i < command.Tokens().size(); ++i) {
     const TToken& token = command.Tokens()[i];
     if (i > 0 && command.TextOf(command.Tokens()[i - 1]) == "mkdir" && LacksFolderAbove(command, i, start))
-      add({"\"mkdir\" makes no folders above the new one, as it does on Windows. Here it is: mkdir -p FOLDER"});
+      AddOnce(found, {"\"mkdir\" makes no folders above the new one, as it does on Windows. Here it is: mkdir -p FOLDER"});
     const std::string name = WithValues(Plain(command.TextOf(token)), start.Environment);
     const bool mayBeRun = !token.IsFirst && StartsOthers(program) && command.TextOf(command.Tokens()[i - 1]) != "-u";
     const bool isStarted = mayBeRun && (IsWriter(name) || IsProgramHere(name, start));
@@ -363,11 +431,11 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
         FindCommand(WordsFrom(command, i), start))
       continue;
     if (before == "echo" && IsSign(command, i - 1, ";") && command.Tokens()[i - 1].End == token.Start)
-      add({"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
+      AddOnce(found, {"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
     else
-      add({"\"" + name + "\" isn't installed here",
-           IsWriter(name) && name != "wget" && !IsAskedFor(command, i) && !MayInstall(command.Text().substr(0, token.Start)), token.Start,
-           name});
+      AddOnce(found, {"\"" + name + "\" isn't installed here",
+                      IsWriter(name) && name != "wget" && !IsAskedFor(command, i) && !MayInstall(command.Text().substr(0, token.Start)),
+                      token.Start, name});
   }
   return found;
 }
@@ -400,6 +468,7 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   }
   return found;
 }
+
 bool HasTakenPlaceOfRobocopy(const TShellText& command, bool isCheck) {
   return std::ranges::any_of(command.Tokens(), [&](const TToken& token) {
     const std::string program(command.TextOf(token));

@@ -76,10 +76,13 @@ bool TakesPatterns(const std::string& program) {
 
 // What follows these options.
 bool TakesText(const std::string& option) {
-  static const std::unordered_set<std::string> takers{"--exclude",   "--filter",     "--include", "--out-format",
-                                                      "--post-data", "--rsync-path", "-x"};
+  static const std::unordered_set<std::string> takers{"--accept-regex", "--exclude",      "--filter",     "--include", "--out-format",
+                                                      "--post-data",    "--reject-regex", "--rsync-path", "-x"};
   return takers.contains(option);
 }
+
+// "\*" behind it is a mask for the program itself: zip -r a.zip . -x logs\* old\*
+bool TakesMasks(const std::string& word) { return word == "unzip" || word == "--wildcards" || TakesText(word); }
 
 // A name that only Windows has.
 bool HasOwnRow(const std::string& name) {
@@ -192,7 +195,7 @@ bool OpensGroupInText(const TShellText& command, size_t at) {
 std::string FileReadTooEarly(const TShellText& command, size_t at) {
   const std::vector<TToken>& tokens = command.Tokens();
   if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !IsSign(command, at - 2, ">")) return {};
-  if (at + 1 == tokens.size() || !IsWriter(command.TextOf(tokens[at + 1]))) return {};
+  if (at + 1 == tokens.size() || !IsWriter(command.TextOf(tokens[at + 1])) || command.TextOf(tokens[at + 1]) == "ln") return {};
   const std::string_view file = command.TextOf(tokens[at - 1]);
   for (size_t i = at + 1; i < tokens.size() && tokens[i].Kind == TToken::Word; ++i) {
     if (command.TextOf(tokens[i]) == file) return std::string(file);
@@ -247,13 +250,17 @@ std::string QuotedMask(std::string_view program, const std::string& written, con
   return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + (own == "MASK" ? "*.csv" : own);
 }
 
-// %F and %~nF of a loop, and %OUT% where the command itself has set OUT.
-std::string ShellsOwnReference(const TShellText& command, const std::string& name, std::string_view program) {
+// %F and %~nF of a loop over f, and %OUT% where the command itself has set OUT. Not as in mkdir -p "$(date +%Y/%m/%d)" or out/%d.png.
+std::string ShellsOwnReference(const TShellText& command, const std::string& name) {
   static const TRegularExpression ofLoop(R"((?|(%~[A-Za-z]+)(?![0-9])|^(?:.*[\\/])?(%[A-Za-z])(?:[.\\/].*)?$))", {}),
-      other(R"(%(\w+)%)", {});
+      other(R"(%(\w+)%)", {}), date(R"(\$\(|`|[+:]%)", {});
+  if (date.IsMatch(name)) return {};
   const std::string inLoop = ofLoop.Match(name).GroupValue(1), set = other.Match(name).GroupValue(1);
-  const bool isCounter = inLoop == "%d" && !TakesFiles(program);  // ffmpeg ... "%d.png"
-  if (!inLoop.empty() && !isCounter) return Sentence({inLoop}, *Find({inLoop}, {Variable}));
+  const std::vector<TToken>& tokens = command.Tokens();
+  for (size_t i = 1; i < tokens.size() && !inLoop.empty(); ++i) {
+    if (command.TextOf(tokens[i - 1]) == "for" && Text::Same(command.TextOf(tokens[i]), inLoop.substr(inLoop.size() - 1)))
+      return Sentence({inLoop}, *Find({inLoop}, {Variable}));
+  }
   const auto sets = [&](const TToken& token) { return Plain(command.TextOf(token)).starts_with(set + "="); };
   const bool isSet = !set.empty() && std::ranges::any_of(command.Tokens(), sets);
   return isSet ? "\"%" + set + "%\" is for Windows. Here it is: \"$" + set + "\"" : "";
@@ -310,7 +317,9 @@ class TReading {
   void LookAtProgram(bool isWord) {
     const bool isAssignment = TShellText::IsAssignment(FWord);
     const bool mayBeRun = isWord && !isAssignment && (StartsOthers(FProgram) || FBefore == "-exec");  // sudo -u ann tar -cf a.tar b
-    if (FIsFirst || (mayBeRun && IsProgramHere(FWord, FStart))) FProgram = NameOf(Plain(FWord));
+    const bool isProgram = FIsFirst || (mayBeRun && IsProgramHere(FWord, FStart));
+    if (isProgram) FProgram = NameOf(Plain(FWord));
+    FTakesMasks = (FTakesMasks && !isProgram) || TakesMasks(FWord);
     const bool hasRows = FTokens[FAt].Kind == TToken::Sign && (FWord.ends_with('>') || FWord == "|");  // "> nul", "| find"
     if (!hasRows && (!FIsFirst || isAssignment)) return;
     const std::vector<std::string> words = WordsFrom(FCommand, FAt);
@@ -363,8 +372,9 @@ class TReading {
   }
 
   void LookAtName(bool isPlace) {
-    const bool isName = IsRedirected() || (!FIsFirst && (IsWriter(FProgram) || TakesFiles(FProgram)) && !TakesText(FBefore));
-    if (isName) Add(ShellsOwnReference(FCommand, Plain(FWord), FProgram), true);
+    const bool isMask = TakesText(FBefore) || (FTakesMasks && FWord.find("\\*") != FWord.npos);
+    const bool isName = IsRedirected() || (!FIsFirst && (IsWriter(FProgram) || TakesFiles(FProgram)) && !isMask);
+    if (isName) Add(ShellsOwnReference(FCommand, Plain(FWord)), true);
     if (const std::string fault = QuotedMask(FProgram, FWord, FStart.Folder); !fault.empty()) {
       // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
       const bool isSource = (FProgram == "cp" || FProgram == "mv") && FAt + 1 < FTokens.size() && FTokens[FAt + 1].Kind == TToken::Word;
@@ -393,6 +403,7 @@ class TReading {
   std::string FWord, FBefore;
   bool FIsFirst = false;           // it is a program
   std::string FProgram, FFolder;   // to which the word goes, and where that works
+  bool FTakesMasks = false;        // which reads "\*" as a mask
   const TEntry* FEntry = nullptr;  // of this program
   bool FIsMissing = false;         // it is one of Windows
   bool FIsFromWindows = false;     // so is something up to here
@@ -460,11 +471,13 @@ std::vector<TFinding> FindIn(const std::string& program, const std::vector<std::
   const bool isWriter = IsWriter(program), isTarget = isWriter || (entry && IsWriterThere(program));
   const std::string name = NameOf(program);
   const bool isPowerShell = name == "pwsh" || name == "powershell";  // to which "\" parts folders
+  bool takesMasks = false;
   for (size_t i = 1; i < words.size() && (isTarget || TakesFiles(program) || isPowerShell); ++i) {
+    takesMasks |= TakesMasks(words[i - 1]);
     const std::string place = PlaceIn(words[i], words[i - 1], name),
                       other = isPowerShell ? "" : WhyOtherName(NameIn(words[i], start), start.Folder);
     if (!place.empty()) found.push_back({.Text = NoPlace(place), .IsFault = isWriter, .IsTarget = isTarget});
-    else if (!other.empty() && !TakesText(words[i - 1])) found.push_back({other, true});
+    else if (!other.empty() && !TakesText(words[i - 1]) && !(takesMasks && words[i].ends_with("\\*"))) found.push_back({other, true});
   }
   return found;
 }

@@ -65,7 +65,8 @@ std::set<std::string> NamesLikePlaces(const std::string& folder, const std::stri
   std::error_code none;
   for (const TMatch& match : written.Matches(text)) {
     const std::string name = match.GroupValue(1);
-    if (name.find('/') == name.npos && std::filesystem::exists(start / name, none)) names.insert(name);
+    const bool isPlace = name.find('/') == name.npos && !IsControlSign(name, name.find('\\'));
+    if (isPlace && std::filesystem::exists(start / name, none)) names.insert(name);
   }
   if (text.find(":\\") == text.npos && text.find("\\\\") == text.npos) return names;
   for (const auto& entry : std::filesystem::directory_iterator(start, none)) {

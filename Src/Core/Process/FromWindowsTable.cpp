@@ -86,8 +86,8 @@ constexpr TRow kRows[] = {
     {Command, "subst", "ln -sfT FOLDER NAME"},
     {Command, "takeown", "chown"},
     {Idle, "tar xf|-xf|-x*f *.zip", "unzip ARCHIVE.zip, unless tar itself has made it"},
-    {Command, "tar ** -a ** -*f *.zip", "zip -r ARCHIVE.zip FILES"},  // where "-a" makes what the name says
-    {Command, "tar ** -a*f|-[a-z]*a*f *.zip", "zip -r ARCHIVE.zip FILES"},
+    {Idle, "tar ** -a ** -*f *.zip", "zip -r ARCHIVE.zip FILES"},  // where "-a" makes what the name says
+    {Idle, "tar ** -a*f|-[a-z]*a*f *.zip", "zip -r ARCHIVE.zip FILES"},
     {Command, "tree /?", "find FOLDER"},
     {Command, "type *.csv|*.log|*.sql|*.txt", "cat FILE"},
     {Command, "type nul", ": (it makes an empty file, too: \": > FILE\")"},
@@ -187,7 +187,8 @@ constexpr TRow kRows[] = {
     {Command, "nuget", "dotnet restore"},
     {Command, "osql", "sqlcmd"},
     {Command, "powershell", "pwsh, or the action Run Script"},
-    {Command, "print|acrord32", "lp FILE"},
+    {Command, "acrord32", "lp FILE"},
+    {Command, "print /d:*|*.pdf|*.txt", "lp FILE"},  // another one writes texts in ksh and zsh
     {Command, "pscp", "scp"},
     {Command, "psexec|plink", "ssh HOST COMMAND"},
     {Command, "psftp", "the actions for SFTP"},
@@ -381,8 +382,9 @@ const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& s
   if (Text::EndsWith(names[0], ".exe")) names[0] = NameOf(names[0]);
   const TEntry* entry = Find(names, {Command, Idle});
   if (!entry) entry = Find(words, {Command, Idle});
-  const bool looksThere =
-      words.size() > 1 && words[0] == "find" && TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(words[1], start.Folder));
+  const bool hasOption = std::ranges::any_of(words, [](const std::string& word) { return word.starts_with('-'); });  // find a.log -mtime +7
+  const bool looksThere = words.size() > 1 && words[0] == "find" &&
+                          (hasOption || TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(words[1], start.Folder)));
   const bool isOfHere = looksThere || (Find({words[0]}, {Command, Idle}) && IsProgramHere(words[0], start));
   return isOfHere ? nullptr : entry;
 }

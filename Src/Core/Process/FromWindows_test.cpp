@@ -89,8 +89,8 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"move \"$IN/$A*.*\" b", "the action Move File(s), or find FOLDER -maxdepth 1 -type f -iname 'MASK'"},
       {"robocopy a b *.xml /mov", "Here it is: the action Move File(s)"},
       {"if not exist E:\\ exit 1", "Here it is: if ! mountpoint -q FOLDER"},
-      {"tar -a -c -f a.zip b", "Here it is: zip"},
-      {"tar -caf a.zip b", "Here it is: zip"},
+      {"tar -a -c -f a.zip b", "? \"tar -a\" is for Windows. Here it is: zip"},
+      {"tar -caf a.zip b", "? \"tar\" is for Windows. Here it is: zip"},
       {"more +1 a.csv >> b.csv", "Here it is: tail -n +2 FILE"},
       {"sc query x | find \"RUNNING\"", "systemctl is-active"},
       {"echo Done (all) >> a.log", "! \"(\" is a sign of the shell"},
@@ -106,6 +106,7 @@ TEST(FromWindows, WithoutAShellAProgramGetsOthersNames) {
   };
   EXPECT_THAT(found("C:\\x y\\MSBuild.exe", {"a.sln"}), HasSubstr("Here it is: dotnet, with build as its first parameter"));
   EXPECT_THAT(found("pwsh", {"-File", "..\\a.ps1"}), IsEmpty());
+  EXPECT_THAT(found("zip", {"a.zip", "/", "-x", "..\\*", "..\\*"}), IsEmpty());
   EXPECT_THAT(found("C:\\x\\powershell.exe", {"-Command", "Compress-Archive -Path D:\\a"}), HasSubstr("D:\\a names a drive"));
   EXPECT_THAT(found("robocopy", {"a", "b", "/e"}), HasSubstr("Here it is: the action Robocopy"));
   EXPECT_THAT(found("xcopy", {"a", "b", "/e"}), HasSubstr("In Run DOS Command it is: mkdir"));
@@ -153,6 +154,10 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
                               "tar -cf all.tar a.zip; tar -caf a.tgz b.zip; more a.txt; echo !(a) \\(b\\) $(true) '(c)'",
                               "find . *.log; find . -name a.txt; ls | xargs find",
                               "cd / && find usr a.txt",
+                              "mkdir -p \"$(date +%Y/%m/%d)\" `date +%Y/%m`; Y=1; touch \"$(date +%Y%m%d)\"; ls --time-style=+%m/%d",
+                              "for d in a; do cp $d \"$(date +%Y/%d)\"; cp $d \"/tmp/%s\"; done; find a.log b.log -mtime +7 -delete",
+                              "cd / && zip a.zip . -x tmp\\* usr\\*; unzip a.zip usr\\*; tar -xf a.tar --wildcards usr\\*",
+                              "cd / && cat > 'usr\\x2dnew.mount'; wget --reject-regex 'usr\\.old' http://a; dump > log & ln -s log b; print -r a",
                               "rsync -a --exclude=\"D:\\*\" a b; tar --exclude 'C:\\*' -cf a.tar b; zip a.zip b -x \"D:\\*\"",
                               "mosquitto_pub -m \"D:\\in\"; ./deploy.sh \"D:\\in\"; env A=/opt/tar wine a \"D:\\in\""})
     EXPECT_THAT(Found(FromWindows::FindIn(TShellText(command), {})), IsEmpty()) << command;

@@ -189,6 +189,21 @@ class Paths {
     $place = [regex]::Match($path, '^(?:[A-Za-z]:|\\\\[^\\]+\\[^\\]+)(?=[\\/]|$)').Value
     if ($place -and -not [Paths]::Exists($command, "$place\", $true)) { [Paths]::Refuse($command, "$($command.MyInvocation.InvocationName): there is no $place on this machine") }
   }
+  # What a script reads as UTF-8 though it is none it writes without its umlauts.
+  static [void] CheckLetters([PSCmdlet] $command) {
+    $call = $command.MyInvocation.BoundParameters
+    if (-not [Paths]::Writes -or $call.ContainsKey('Encoding') -or $call.ContainsKey('AsByteStream') -or $call.ContainsKey('Stream')) { return }
+    foreach ($path in $command.Path) {
+      $isWrong = $false
+      try {
+        foreach ($file in $command.SessionState.Path.GetResolvedPSPathFromPSPath($path).ProviderPath) {
+          $reader = [IO.StreamReader]::new($file, [Text.UTF8Encoding]::new($false, $true), $true)
+          try { while ($null -ne $reader.ReadLine()) {} } catch [Text.DecoderFallbackException] { $isWrong = $true } finally { $reader.Dispose() }
+        }
+      } catch {}  # the command says by itself what is wrong
+      if ($isWrong) { [Paths]::Refuse($command, "$path isn't in UTF-8, and would lose its umlauts: -Encoding 1252 reads and writes older texts") }
+    }
+  }
   # Several files that go to a name become one, of which the last is left.
   static [void] CheckTarget([PSCmdlet] $command) {
     $target, $before, $session, $isMany = $command.Destination, $command.Before, $command.SessionState, $false
@@ -268,6 +283,10 @@ class ChildItems : GetChildItemCommand {
 }
 [Cmdlet('Get', 'Item', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
 class Items : GetItemCommand { [void] ProcessRecord() { [Paths]::Check($this); ([GetItemCommand] $this).ProcessRecord() } }
+[Cmdlet('New', 'Item', DefaultParameterSetName = 'pathSet', SupportsShouldProcess)] [NoRunspaceAffinity()]
+class NewItems : NewItemCommand { [void] ProcessRecord() { foreach ($path in $this.Path) { [Paths]::CheckPlace($this, $path) }; ([NewItemCommand] $this).ProcessRecord() } }
+[Cmdlet('Get', 'Content', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
+class Contents : GetContentCommand { [void] ProcessRecord() { [Paths]::CheckLetters($this); ([GetContentCommand] $this).ProcessRecord() } }
 [Cmdlet('Resolve', 'Path', DefaultParameterSetName = 'Path')] [NoRunspaceAffinity()]
 class ResolvedPaths : ResolvePathCommand { [void] ProcessRecord() { [Paths]::Check($this); ([ResolvePathCommand] $this).ProcessRecord() } }
 [Cmdlet('Test', 'Path', DefaultParameterSetName = 'Path')] [OutputType([bool])] [NoRunspaceAffinity()]
@@ -295,4 +314,4 @@ class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Copy : CopyItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([CopyItemCommand] $this).ProcessRecord() } }
 
-[Paths], [ChildItems], [Items], [ResolvedPaths], [Test], [Location], [PushedLocation], [Removal], [Move], [Copy]
+[Paths], [ChildItems], [Items], [NewItems], [Contents], [ResolvedPaths], [Test], [Location], [PushedLocation], [Removal], [Move], [Copy]

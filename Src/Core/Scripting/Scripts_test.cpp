@@ -172,6 +172,7 @@ TEST_F(TScriptsTest, PythonFailsWhereOnlyWindowsCanDoIt) {
       {"os.system('cp \"/etc/passwd\" \"/no/such\\\\\"')", "A quote isn't closed"},
       {"subprocess.run(['tar', '-cf', r'D:\\a.tar', '/etc/passwd'])", "D:\\a.tar names a drive"},
       {"glob.glob(base + '\\\\in\\\\*.csv')", "\"\\\" is a letter in a name"},
+      {"for f in os.walk('D:\\\\Files'): print(f)", "D:\\Files names a drive"},
   };
   for (const auto& [line, reason] : cases)
     EXPECT_THAT(Before("Python", start + line), testing::AllOf(testing::HasSubstr(reason), testing::EndsWith("failed"))) << line;

@@ -129,7 +129,8 @@ int RefuseWhatIsForWindows(const char* event, PyObject* arguments, void*) {
   if (fault.Text.empty() && script && TakesAway(name, arguments)) fault = FaultOfTaken(PyTuple_GET_ITEM(arguments, 0), *script);
   if (fault.Text.empty()) return 0;
   if (fault.EndsScript && script) script->End(fault.Text);
-  PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.Text.c_str())));
+  if (name == "os.scandir") PyErr_SetString(PyExc_RuntimeError, fault.Text.c_str());  // os.walk passes over each OSError, and finds nothing
+  else PyErr_SetObject(PyExc_FileNotFoundError, TRef(Py_BuildValue("(is)", ENOENT, fault.Text.c_str())));
   return -1;
 }
 

@@ -428,6 +428,10 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
   static const TRegularExpression plain(R"(^\w[\w.+-]*$)", {});
   std::vector<TFinding> found;
   std::string program;
+  std::set<std::string> here;  // what has been looked for
+  const auto isHere = [&](const std::string& name) {
+    return here.contains(name) || (IsProgramHere(name, start) && here.insert(name).second);
+  };
   for (size_t i = 0; i < command.Tokens().size(); ++i) {
     const TToken& token = command.Tokens()[i];
     if (i > 0 && command.TextOf(command.Tokens()[i - 1]) == "mkdir" && LacksFolderAbove(command, i, start))
@@ -438,7 +442,7 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
     if (token.Kind != TToken::Word || TShellText::IsAssignment(name) || !(token.IsFirst || isStarted)) continue;
     const std::string before = std::exchange(program, name);
     const bool isOfSign = token.End < command.Text().size() && std::isdigit(uint8_t(name[0])) && command.Text()[token.End] == '>';  // 2>&1
-    if (isOfSign || !plain.IsMatch(name) || IsOfShell(name) || IsProgramHere(name, start) || IsKnownToCommand(command, i) ||
+    if (isOfSign || !plain.IsMatch(name) || IsOfShell(name) || isHere(name) || IsKnownToCommand(command, i) ||
         FindCommand(WordsFrom(command, i), start))
       continue;
     if (before == "echo" && IsSign(command, i - 1, ";") && command.Tokens()[i - 1].End == token.Start)

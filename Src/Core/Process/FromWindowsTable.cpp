@@ -326,16 +326,21 @@ const TEntry* Find(const std::vector<std::string>& words, std::initializer_list<
   static const std::vector<TEntry> entries = [] {
     std::vector<TEntry> made;
     for (const TRow& row : kRows) {
-      made.push_back({row.Kind, Text::Split(row.Written, ' '), row.Here, {}});
+      made.push_back({row.Kind, Text::Split(row.Written, ' '), row.Here, {}, {}});
       for (const std::string& word : made.back().Words) {
         std::vector<TMask>& masks = made.back().Masks.emplace_back();
-        for (const std::string& mask : word == "|" ? std::vector{word} : Text::Split(word, '|')) masks.emplace_back(mask);
+        for (const std::string& mask : word == "|" ? std::vector{word} : Text::Split(word, '|')) {
+          masks.emplace_back(mask);
+          if (made.back().Masks.size() == 1) made.back().Letters += mask[0];
+        }
       }
     }
     return made;
   }();
+  const char letter = words[0].empty() ? 0 : char(std::tolower(uint8_t(words[0][0])));  // long commands have many words
   for (const TEntry& entry : entries) {
-    if (std::ranges::count(kinds, entry.Kind) && entry.Matches(words)) return &entry;
+    const bool mayFit = entry.Letters.find_first_of("*?[") != std::string::npos || entry.Letters.find(letter) != std::string::npos;
+    if (mayFit && std::ranges::count(kinds, entry.Kind) && entry.Matches(words)) return &entry;
   }
   return nullptr;
 }
@@ -381,7 +386,8 @@ const TEntry* FindCommand(const std::vector<std::string>& words, const TStart& s
   std::vector<std::string> names = words;
   if (Text::EndsWith(names[0], ".exe")) names[0] = NameOf(names[0]);
   const TEntry* entry = Find(names, {Command, Idle});
-  if (!entry) entry = Find(words, {Command, Idle});
+  if (!entry && names[0] != words[0]) entry = Find(words, {Command, Idle});
+  if (!entry) return nullptr;
   const bool hasOption = std::ranges::any_of(words, [](const std::string& word) { return word.starts_with('-'); });  // find a.log -mtime +7
   const bool looksThere = words.size() > 1 && words[0] == "find" &&
                           (hasOption || TPathUtils::DirectoryExists(TPathUtils::ExpandRelativePath(words[1], start.Folder)));

@@ -10,6 +10,7 @@ struct TEntry {
   std::vector<std::string> Words;
   std::string Here;  // empty: it is to be left out
   std::vector<std::vector<TMask>> Masks;
+  std::string Letters;  // with which those of the first word begin
   bool Fits(size_t mask, const std::string& word) const;
   bool Matches(const std::vector<std::string>& words, size_t mask = 0, size_t at = 0) const;
 };

@@ -55,8 +55,9 @@ void TWrittenNames::Read(std::string_view script) {
       R"re(|(?m)^(?!\s*(\w+)\s*=\s*\2\.).*\b(\w+))re" + cuts +
       R"re([\s\S]*?\b(?:os\.(?:remove|unlink|rename|replace|rmdir)|shutil\.(?:move|rmtree))\(\s*\3\s*[,)])re");
   static const TRegularExpression regex(R"re((?:\bRegExp|\bre\.(?!escape)\w+)\(\s*r?$)re");
-  static const TRegularExpression replaced(
-      R"re(\breplace\(\s*(?:_\s*,\s*)?r?$)re");  // who gets another path that way moves nothing onto itself
+  // Who gets another path that way moves nothing onto itself, and what goes into a file or a log spares nothing.
+  static const TRegularExpression unrelated(
+      R"re(\breplace\(\s*(?:_\s*,\s*)?r?$|\b(?:[Ww]rite\w*|print|dumps?|log|(?:log|logger|logging)\.\w+|SendLogMessage)\([^()]*$)re");
   FTurnsSigns = FTurnsSigns || turns.IsMatch(std::string(script));
   FCutsPaths = FCutsPaths || (TRegularExpression(cuts).IsMatch(std::string(script)) && ofPath.IsMatch(std::string(script)));
   std::string code;  // of this line
@@ -68,7 +69,7 @@ void TWrittenNames::Read(std::string_view script) {
       const std::string_view written = script.substr(i + 1, std::min(end, script.size()) - i - 1);
       std::string text = code.ends_with('r') || code.ends_with('R') ? std::string(written) : WithoutEscapes(written);
       if (regex.IsMatch(code)) text = WithoutEscapes(text);
-      if (!replaced.IsMatch(code)) Learn(text);
+      if (!unrelated.IsMatch(code)) Learn(text);
       code += '_';
       i = end;
     } else if (c == '\n') {

@@ -4,6 +4,69 @@ using namespace Microsoft.PowerShell.Commands
 using namespace System.Management.Automation
 using namespace System.Management.Automation.Language
 
+# ---- What scripts read ---------------------------------------------------------------------------------------------------------------------
+
+# PowerShell compares a text with a number letter by letter: 10 is less than 3, and 0 with its line break isn't 0. Programs leave such texts in variables.
+# Called when a script reads one of those that it compares; answers what is wrong with that.
+# Where it is a yes or a no, the text False counts as yes.
+# Both guards work out parts of the script, and see its variables: their own begin with CV, since $path is everybody's.
+$Run::Guard = New-Block {
+  param($CVName, $CVText)
+  $CVAt = (Get-PSCallStack)[1].Position
+  foreach ($CVComparison in [Corvane.Host.Scripts]::Comparisons) {
+    $CVPlace = $CVComparison.Extent
+    if ($CVComparison.Name -ne $CVName -or $CVPlace.File -cne $CVAt.File) { continue }
+    if ($CVComparison.Operator -eq 'is empty') {  # a part of the path may be worked out by itself
+      if ($CVText.Trim() -or $CVPlace.StartOffset -ge $CVAt.EndOffset -or $CVPlace.EndOffset -le $CVAt.StartOffset) { continue }
+      return "`$CVVariables.$CVName is empty, and another folder would be meant: $CVPlace"
+    }
+    if ($CVComparison.Operator -match '^is (0|any name)$') {
+      if ($CVText.Trim() -or $CVPlace.StartOffset -gt $CVAt.StartOffset -or $CVPlace.EndOffset -lt $CVAt.EndOffset) { continue }
+      return "`$CVVariables.$CVName is empty, and $($Matches[1]) would be meant"
+    }
+    if ($CVPlace.StartOffset -lt $CVAt.StartOffset -or $CVPlace.EndOffset -gt $CVAt.EndOffset) { continue }
+    if (-not $CVComparison.Operator) {
+      if ($CVText.Trim() -ne 'false') { continue }
+      return "$CVName is the text $($CVText.Trim()) here, which counts as true. In a btBoolean it doesn't"
+    }
+    $CVCompare = [scriptblock]::Create("param(`$CVLeft) `$CVLeft $($CVComparison.Operator) ($($CVComparison.Right))")
+    if ($CVText -match '\n\z' -and [bool] $CVCompare.InvokeReturnAsIs($CVText) -ne [bool] $CVCompare.InvokeReturnAsIs($CVText.TrimEnd())) {
+      return "$CVName ends with a line break: `$CVVariables.$CVName.Trim() compares without it"
+    }
+    $CVRight = [scriptblock]::Create($CVComparison.Right).InvokeReturnAsIs()
+    if ($CVRight -isnot [valuetype] -or $CVText -notmatch '^\s*[-+]?\d+(\.\d+)?\s*$') { continue }
+    if ($CVComparison.Operator -match 'eq|ne' -and $CVText -match '\A-?(0|[1-9]\d*)(\.\d*[1-9])?\z') { continue }
+    $CVType = if ($CVText.Contains('.')) { 'double' } elseif ($CVText.Trim().Length -gt 9) { 'long' } else { 'int' }
+    return "$CVName is a text here: [$CVType]`$CVVariables.$CVName compares it as a number"
+  }
+}
+
+# Called where a script that deletes calls what isn't there, perhaps a program that was to save the files: one that passes over errors ends there.
+$Run::MissingGuard = New-Block {
+  if ($ErrorActionPreference -ne 'Stop') {
+    {
+      $call = $MyInvocation
+      [Corvane.Host.Scripts]::Refuse(@("There is no command $([Corvane.Host.Scripts]::Missing)", $call.ScriptName, $call.ScriptLineNumber, $call.OffsetInLine))
+      for ($i = 0; $i -lt 500; ++$i) { [Threading.Thread]::Sleep(1) }
+      throw [Management.Automation.PipelineStoppedException]::new()  # a finally isn't stopped again
+    }
+  }
+}
+
+# Called before a program of this machine deletes or moves; answers what runs in its place. Its arguments are known only by the text.
+$Run::ProgramGuard = New-Block {
+  $CVAt = (Get-PSCallStack)[1].Position
+  foreach ($CVPath in [Corvane.Host.Scripts]::PathsOfPrograms) {
+    $CVPlace = $CVPath.Text.Parent.Parent.Extent  # a part of which may have been worked out last
+    if ($CVPlace.File -cne $CVAt.File -or $CVPlace.StartOffset -ge $CVAt.EndOffset -or $CVPlace.EndOffset -le $CVAt.StartOffset) { continue }
+    if ("$([scriptblock]::Create($CVPath.Variable).InvokeReturnAsIs())".Trim()) { continue }
+    $CVFault = "$($CVPath.Variable) is empty, and another folder would be meant: $($CVPath.Text.Parent)"
+    return [scriptblock]::Create("throw '$([Management.Automation.Language.CodeGeneration]::EscapeSingleQuotedStringContent($CVFault))'")
+  }
+}
+
+# ---- Commands ----------------------------------------------------------------------------------------------------------------------------
+
 [NoRunspaceAffinity()]
 class Paths {
   static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty

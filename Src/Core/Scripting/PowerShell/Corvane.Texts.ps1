@@ -24,12 +24,12 @@ function Get-NamesIn($nodes) {
   foreach ($node in $nodes) { if ($node -is [VariableExpressionAst]) { Get-NameOf $node } }
 }
 
-function Add-Position([string] $text, $node) {
-  if ($node) { @($text, $node.Extent.StartLineNumber, $node.Extent.StartColumnNumber) }
+# What is wrong there: its text, line and column.
+function New-Fault([string] $text, $node) {
+  if ($node) { , @($text, $node.Extent.StartLineNumber, $node.Extent.StartColumnNumber) }
 }
 
-# What a text consists of: how it runs, the variables that it reads, makes, takes for a while or can't do without, the functions that it calls and makes,
-# the comparisons of variables of the run, its paths, what is a command on Windows only, whether it leaves what no reset finds, or its fault.
+# What a text consists of.
 function Read-Text([string] $name, [string] $text, [bool] $isCondition, [bool] $hasResult) {
   $file = "$Folder/" + $name.Replace('/', '-')  # $PSScriptRoot is its folder
   $key = "$isCondition $hasResult $file`n$text"
@@ -37,24 +37,33 @@ function Read-Text([string] $name, [string] $text, [bool] $isCondition, [bool] $
   $errors = $null
   $tree = [Parser]::ParseInput($text, $file, [ref] $null, [ref] $errors)
   $known = [pscustomobject] @{
-    Name = $name; File = $file; Block = $null; Fault = $null
-    Reads = @(); Makes = @(); Takes = @(); Needs = @(); Calls = @(); Functions = @(); Comparisons = @(); Paths = $Paths::Read($tree); Foreign = $null
+    Name = $name; File = $file; Block = $null  # which runs it
+    Fault = $null; Foreign = $null  # why it doesn't run; the second one counts unless the scripts give names of programs another meaning
+    Reads = @(); Makes = @(); Takes = @(); Needs = @()  # variables: `Takes` for a while, and `Needs` where nothing would mean something else
+    Calls = @(); Functions = @()
+    Comparisons = @(); Paths = $Paths::Read($tree)  # what is looked at while it runs
     Shared = $null; Others = $null; WithOthers = $null; CallsOthers = $false  # for a condition: what the project's scripts share
     StaysInPlace = [bool] ((Get-WholeText $text) -match '(?im)^\s*(class|enum|using)\s|-StackName\b|\bStart-Transcript\b|\.\w+Action\s*=')  # which nobody can ask for there
   }
-  $known.Fault = if ($errors) { Add-Position $errors[0].Message $errors[0] }
+  $known.Fault = if ($errors) { New-Fault $errors[0].Message $errors[0] }
                  elseif ($isCondition) { Find-FaultOfCondition $tree }
-                 elseif ($hasResult) {
-                   $last = $tree.EndBlock.Statements | Select-Object -Last 1  # `1 -eq 2` would only be printed
-                   $isPrinted = $last.PipelineElements.Expression.Operator -match '^(And|Or|Xor|Is|IsNot|[IC](eq|ne|lt|le|gt|ge|(not)?(like|match|contains|in)))$' -and
-                                "$tree" -notmatch '\$Result\b'
-                   Add-Position '$Result = … gives the answer' ($tree.Find({ $args[0] -is [ReturnStatementAst] -and $args[0].Pipeline }, $false) ??
-                                                                $(if ($isPrinted) { $last }))
-                 }
+                 elseif ($hasResult) { Find-LostResult $tree }
+  if (-not $known.Fault) {
+    $nodes, $deletes = $tree.FindAll({ $true }, $true), $known.Paths.AreDeleted
+    Read-Names $known $nodes
+    $known.Comparisons = @(Find-Comparisons $tree $nodes $known.Paths ($deletes -or $isCondition))
+    $known.Fault = Find-Faults $nodes $deletes $isCondition | Select-Object -First 1
+    $foreign = @(Find-Foreign $nodes $text $deletes $isCondition)
+    if ($foreign) { $known.Foreign = @((@($foreign.ForEach{ $_[0] } | Select-Object -Unique) -join '; '), $foreign[0][1], $foreign[0][2]) }  # all at once
+  }
+  if (-not $known.Fault) { $known.Block = $tree.GetScriptBlock() }
+  if ($KnownTexts.Count -ge 200) { $KnownTexts.Clear() }
+  $KnownTexts[$key] = $known
+  $known
+}
+
+function Read-Names($known, $nodes) {
   $parameters = @()
-  $foreign = @()
-  $copies = @{}  # `$branch = $CVVariables.BRANCH`, where the script gives $branch nothing else
-  $nodes = if (-not $known.Fault) { $tree.FindAll({ $true }, $true) }
   foreach ($node in $nodes) {
     switch ($node.GetType().Name) {
       'VariableExpressionAst' {
@@ -63,90 +72,65 @@ function Read-Text([string] $name, [string] $text, [bool] $isCondition, [bool] $
         if (Test-IsParameter $node $variable) { $parameters += $variable } else { $known.Reads += $variable }
       }
       'AssignmentStatementAst' {
-        $copies["$($node.Left)"] = if ($node.Right -match $OfRun -and -not $copies.Contains("$($node.Left)")) { $Matches[2], $node.Extent }
-        if ($node.Left -match '\bRawUI\.') { $known.Fault ??= Add-Position "There is no window here: take $($node.Left) out" $node }
         if (("$($node.Right)" -replace '^\[\w+\]') -eq ("$($node.Left)" -replace '^\[\w+\]')) { break }  # `[int]$days = $DAYS`: both are one here
         $known.Makes += foreach ($left in $node.Left.FindAll({ $args[0] -is [VariableExpressionAst] }, $true)) { Get-NameOf $left }
       }
-      'UnaryExpressionAst' {  # $count++
-        if ($node.TokenKind -in 'Not', 'Exclaim') { $known.Comparisons += Get-Comparison $node.Extent $node.Child }
-        if ($node.TokenKind -match 'PlusPlus$' -and $node.Child -is [VariableExpressionAst]) { $known.Makes += Get-NameOf $node.Child }
-      }
+      'UnaryExpressionAst' { if ($node.TokenKind -match 'PlusPlus$' -and $node.Child -is [VariableExpressionAst]) { $known.Makes += Get-NameOf $node.Child } }
       'ParameterAst' { $known.Takes += Get-NameOf $node.Name }
       'ForEachStatementAst' { $known.Takes += Get-NameOf $node.Variable }
       'CommandAst' {
         $known.Calls += $node.GetCommandName()
         if ($node.GetCommandName() -in 'New-Variable', 'nv') { $known.Makes += $node.CommandElements.Value }
         $known.Needs += Get-NamesIn $node.CommandElements
-        $known.Fault ??= Find-SplitPath $node
-        if ($known.Paths.AreDeleted) { $known.Fault ??= Find-LostVariable $node }
-        $foreign += , (Find-ForeignOption $node)
-        if ($node.GetCommandName() -match '^(Where-Object|where|\?)$' -and $node.CommandElements[1] -match '^(FullName|DirectoryName)$') {
-          $foreign += , (Find-ForeignPath '.FullName' $node.CommandElements[3] '\\[\w$]' $text)
-        }
-        if ($known.Paths.AreDeleted) { $known.Fault ??= Find-LostProperty $node }
-        if ($node -match '\s--?(delete|exec rm)|^(git|svn)\b.*\sclean\b|\s-Parallel\b|^Start-(Thread)?Job\b') { $known.Comparisons += Get-Emptied $node }
       }
-      'ExpandableStringExpressionAst' {
-        if ("$node" -match '[/\\]') { $known.Needs += Get-NamesIn $node.NestedExpressions }
-        $known.Fault ??= Find-LostName $node
-      }
-      'InvokeMemberExpressionAst' {
-        $first = @($node.Arguments)[0]
-        if ($node.Member -match '^Contains(Key)?$') {
-          $known.Comparisons += Get-Comparison $node.Extent $first '-in' "$($node.Expression)$(if ($Matches[1]) { '.Keys' })"
-        }
-        if ($node.Member -match '^(Delete|Move)$') { $known.Comparisons += Get-Emptied $node }
-        foreach ($path in $node.Member -match '^(Copy|Move|CreateFromDirectory|ExtractToDirectory)$' ? $node.Arguments[0..1] : $node.Member -match '^(Save|CopyTo|MoveTo)$' ? $first : @()) {
-          $foreign += , (Find-ForeignPath '[' $path '\\[\w$]' $text)
-        }
-        if ($node.Expression -match '^\[(System\.)?IO\.' -or ($known.Paths.AreDeleted -and $node.Member -match '^(Replace|StartsWith|(Split|LastIndexOf))$')) {
-          $foreign += , (Find-ForeignPath $node.Expression $first ($Matches[2] -eq $node.Member ? '\\' : '\\[\w$]') $text)
-        }
-      }
-      'StringConstantExpressionAst' {
-        if (($known.Paths.AreDeleted -or $isCondition) -and $node.Value -match '^\*?\\[\w .-]{2,}\\\*?$') { $foreign += , (Add-Position "Paths have / here, and no \: $node" $node) }
-      }
-      'FileRedirectionAst' { $known.Fault ??= Find-LostComparison $node $isCondition }
-      'IfStatementAst' { $known.Comparisons += $node.Clauses.ForEach{ Get-Comparison $_.Item1.Extent $_.Item1 } }
-      'SwitchStatementAst' {
-        $cases = $node.Clauses.ForEach{ $_.Item1 -is [StringConstantExpressionAst] ? "'$($_.Item1.Value -replace "'", "''")'" : "$($_.Item1)" }
-        $known.Comparisons += Get-Comparison $node.Condition.Extent $node.Condition '-in' ($cases -join ', ')
-      }
+      'ExpandableStringExpressionAst' { if ("$node" -match '[/\\]') { $known.Needs += Get-NamesIn $node.NestedExpressions } }
       'FunctionDefinitionAst' { $known.Functions += $node.Name }
-      'IndexExpressionAst' { $known.Comparisons += Get-Comparison $node.Extent $node.Index '-in' "$($node.Target).Keys" }
-      'BinaryExpressionAst' {
-        if ($known.Paths.AreDeleted -and $node.Operator -match '(eq|ne|in|like|match|split)$') {
-          $foreign += , (Find-ForeignPath $node.Left $node.Right @{ eq = '\\\w'; ne = '\\\w'; in = '\\\w'; like = '\\[\w$]'; match = '\\\\[\w$]'; split = '\\\\' }[$Matches[1]] $text)
-        }
-        if ($node.Operator -match '^[IC](lt|le|gt|ge|eq|ne|(not)?(in|like|match))$') {
-          $known.Comparisons += Get-Comparison $node.Extent $node.Left $node.ErrorPosition $node.Right
-          if ($node.Operator -match 'eq|ne') { $known.Comparisons += Get-Comparison $node.Extent $node.Right $node.ErrorPosition $node.Left }
-        } elseif ($node.Operator -match '^[IC](not)?contains$') {
-          if ($known.Paths.AreDeleted) { $foreign += , (Find-ForeignPath $node.Right $node.Left '\\[\w$]' $text) }
-          $known.Comparisons += Get-Comparison $node.Extent $node.Right '-in' $node.Left
-        } elseif ($node.Operator -in 'And', 'Or') {
-          $known.Comparisons += $node.Left, $node.Right | ForEach-Object { Get-Comparison $node.Extent $_ }
-        }
-      }
     }
   }
   $known.Reads += $parameters | Select-Object -Unique | Where-Object { $_ -in $known.Needs -and $_ -notin $known.Reads }
-  $foreign = $foreign.Where{ $_ }
-  if ($foreign) { $known.Foreign = @((@($foreign.ForEach{ $_[0] } | Select-Object -Unique) -join '; '), $foreign[0][1], $foreign[0][2]) }  # all at once
-  if ($known.Paths.AreDeleted -or $isCondition) {  # by whatever it deletes then
-    $known.Comparisons += foreach ($number in $known.Paths.Numbers) { Get-Comparison $tree.Extent $number 'is 0' }
-    $known.Comparisons += foreach ($name in $known.Paths.Masks) { Get-Comparison $tree.Extent $name 'is any name' }
-  }
-  $known.Comparisons = @(foreach ($comparison in $known.Comparisons) {
-    if (-not $comparison) { continue }
+}
+
+# ---- What is looked at when a script reads a variable of the run (`Guard`) -----------------------------------------------------------------
+
+function Find-Comparisons($tree, $nodes, $paths, [bool] $mayDelete) {
+  $copies = @{}  # `$branch = $CVVariables.BRANCH`, where the script gives $branch nothing else
+  $found = @(
+    foreach ($node in $nodes) {
+      switch ($node.GetType().Name) {
+        'AssignmentStatementAst' {
+          $copies["$($node.Left)"] = if ($node.Right -match $OfRun -and -not $copies.Contains("$($node.Left)")) { $Matches[2], $node.Extent }
+        }
+        'UnaryExpressionAst' { if ($node.TokenKind -in 'Not', 'Exclaim') { Get-Comparison $node.Extent $node.Child } }
+        'IfStatementAst' { $node.Clauses.ForEach{ Get-Comparison $_.Item1.Extent $_.Item1 } }
+        'SwitchStatementAst' {
+          $cases = $node.Clauses.ForEach{ $_.Item1 -is [StringConstantExpressionAst] ? "'$($_.Item1.Value -replace "'", "''")'" : "$($_.Item1)" }
+          Get-Comparison $node.Condition.Extent $node.Condition '-in' ($cases -join ', ')
+        }
+        'IndexExpressionAst' { Get-Comparison $node.Extent $node.Index '-in' "$($node.Target).Keys" }
+        'BinaryExpressionAst' {
+          switch -Regex ($node.Operator) {
+            '^[IC](lt|le|gt|ge|eq|ne|(not)?(in|like|match))$' { Get-Comparison $node.Extent $node.Left $node.ErrorPosition $node.Right }
+            '^[IC](eq|ne)$' { Get-Comparison $node.Extent $node.Right $node.ErrorPosition $node.Left }
+            '^[IC](not)?contains$' { Get-Comparison $node.Extent $node.Right '-in' $node.Left }
+            '^(And|Or)$' { $node.Left, $node.Right | ForEach-Object { Get-Comparison $node.Extent $_ } }
+          }
+        }
+        'InvokeMemberExpressionAst' {
+          if ($node.Member -match '^Contains(Key)?$') { Get-Comparison $node.Extent @($node.Arguments)[0] '-in' "$($node.Expression)$(if ($Matches[1]) { '.Keys' })" }
+          if ($node.Member -match '^(Delete|Move)$') { Get-Emptied $node $paths }
+        }
+        'CommandAst' { if ($node -match '\s--?(delete|exec rm)|^(git|svn)\b.*\sclean\b|\s-Parallel\b|^Start-(Thread)?Job\b') { Get-Emptied $node $paths } }
+      }
+    }
+    if ($mayDelete) {  # by whatever it deletes then
+      foreach ($number in $paths.Numbers) { Get-Comparison $tree.Extent $number 'is 0' }
+      foreach ($name in $paths.Masks) { Get-Comparison $tree.Extent $name 'is any name' }
+    }
+  )
+  foreach ($comparison in $found) {
     if ($copies[$comparison.Name]) { $comparison.Name, $comparison.Extent = $copies[$comparison.Name] }  # it is known where the copy is made
     if ($comparison.Name -notmatch '^\$') { $comparison }
-  })
-  if (-not $known.Fault) { $known.Block = $tree.GetScriptBlock() }
-  if ($KnownTexts.Count -ge 200) { $KnownTexts.Clear() }
-  $KnownTexts[$key] = $known
-  $known
+  }
 }
 
 # What a variable of the run, or a copy of it, is compared with, if that can be looked at without doing anything. Without an operator: it is a yes or a no.
@@ -158,11 +142,30 @@ function Get-Comparison($extent, [string] $left, [string] $operator, [string] $r
 }
 
 # The same for a variable in a path that something else than PowerShell's own commands takes away.
-function Get-Emptied($node) {
-  foreach ($path in $known.Paths.Behind) {
+function Get-Emptied($node, $paths) {
+  foreach ($path in $paths.Behind) {
     $text = $path.Text.Extent
     if ($text.StartOffset -ge $node.Extent.StartOffset -and $text.EndOffset -le $node.Extent.EndOffset) {
       Get-Comparison $node.Extent ($path.Variable -replace '^\$\((.*)\)$', '$1' -replace '^\$using:', '$') 'is empty'
+    }
+  }
+}
+
+# ---- What can't run here, or would do something else than it says --------------------------------------------------------------------------
+
+function Find-Faults($nodes, [bool] $deletes, [bool] $isCondition) {
+  foreach ($node in $nodes) {
+    switch ($node.GetType().Name) {
+      'AssignmentStatementAst' { if ($node.Left -match '\bRawUI\.') { New-Fault "There is no window here: take $($node.Left) out" $node } }
+      'CommandAst' {
+        Find-SplitPath $node
+        if ($deletes) {
+          Find-LostVariable $node
+          Find-LostProperty $node
+        }
+      }
+      'ExpandableStringExpressionAst' { Find-LostName $node }
+      'FileRedirectionAst' { Find-LostComparison $node $isCondition }
     }
   }
 }
@@ -173,7 +176,7 @@ function Find-SplitPath([CommandAst] $command) {
   foreach ($element in $command.CommandElements) {
     if ($before.Extent.EndOffset -eq $element.Extent.StartOffset -and $element -match '^[/\\*]') {
       $begin = if ($before -match '^(["''])(.*)\1$') { $Matches[2] } elseif ($before -is [ParenExpressionAst]) { "`$$before" } else { "`$($before)" }
-      return Add-Position "$element would be an argument of its own here: one text is `"$begin$element`"" $element
+      return New-Fault "$element would be an argument of its own here: one text is `"$begin$element`"" $element
     }
     $before = $element
   }
@@ -190,7 +193,7 @@ function Find-LostVariable([CommandAst] $command) {
     $isMade = "\`$$name\s*(,|([-+*/?]|\?\?)?=(?!=)|\+\+|--|in\b)"
     $isSaved = "(Variable|\b[eopw]v)\s+\+?$name\b|^\s*\.\s|[;{]\s*\.\s|param\s*\([^)]*\`$$name\b"
     if (-not $name -or $variable -match '^[$@]\{?using:' -or $block -match $isMade -or $block -match $isSaved -or "$all".Replace("$block", '') -notmatch $isMade) { continue }
-    return Add-Position "`$$name is nothing in ${beside}: write `$using:$name" $variable
+    return New-Fault "`$$name is nothing in ${beside}: write `$using:$name" $variable
   }
 }
 
@@ -205,7 +208,76 @@ function Find-LostProperty([CommandAst] $command) {
       @($before | Select-Object -Skip 1).Where{ "$($_.GetCommandName())" -notmatch '^(Where-Object|where|\?|Sort-Object)$' }) { return }
   $used = @($command.CommandElements[1]).Where{ $_.StringConstantType -eq 'BareWord' } +
           @($command.FindAll({ $args[0] -is [MemberExpressionAst] -and $args[0] -isnot [InvokeMemberExpressionAst] -and "$($args[0].Expression)" -in '$_', '$PSItem' }, $true).Member)
-  foreach ($property in $used) { if ("$property" -notin $FileProperties) { return Add-Position "Files have no $property" $property } }
+  foreach ($property in $used) { if ("$property" -notin $FileProperties) { return New-Fault "Files have no $property" $property } }
+}
+
+# In a text `$CVVariables.FOLDER` is $CVVariables, which is nothing there, and .FOLDER.
+function Find-LostName([ExpandableStringExpressionAst] $text) {
+  foreach ($part in $text.NestedExpressions) {
+    $behind = $text.Extent.Text.Substring($part.Extent.EndOffset - $text.Extent.StartOffset)
+    if ($part -match '^\$(CV|Mw)Variables$' -and $behind -match '^\.\w+') { return New-Fault "In a text it is written `$($part$($Matches[0]))" $part }
+  }
+}
+
+# `if ($count > 3)` writes a file called 3, and is never true.
+function Find-LostComparison([FileRedirectionAst] $redirection, [bool] $isCondition) {
+  $asker = $redirection.Parent.Parent.Parent
+  $isAsked = $asker -is [IfStatementAst] -or $asker -is [LoopStatementAst] -or ($isCondition -and -not $asker.Parent.Parent) -or
+             ($asker -is [ParenExpressionAst] -and $redirection.Parent -is [CommandExpressionAst])
+  if ($isAsked -and $redirection.FromStream -eq 'Output') {
+    New-Fault "$redirection writes a file: -gt compares" $redirection
+  }
+}
+
+# It guards what follows: only an expression may say yes.
+function Find-FaultOfCondition([ScriptBlockAst] $tree) {
+  $statements = $tree.EndBlock.Statements
+  $first = $statements | Select-Object -First 1
+  $place = if ($statements.Count -gt 1) { $statements[1] } elseif ($first -is [AssignmentStatementAst]) { $first }
+  if ($tree.ParamBlock -or $tree.BeginBlock -or $tree.ProcessBlock -or -not $first) { $place = $tree }
+  New-Fault 'A condition is one expression, as in: $CVVariables.COUNT -gt 3' $place
+}
+
+# `1 -eq 2` would only be printed, and `return 1` answers nobody.
+function Find-LostResult([ScriptBlockAst] $tree) {
+  $last = $tree.EndBlock.Statements | Select-Object -Last 1
+  $isPrinted = $last.PipelineElements.Expression.Operator -match '^(And|Or|Xor|Is|IsNot|[IC](eq|ne|lt|le|gt|ge|(not)?(like|match|contains|in)))$' -and
+               "$tree" -notmatch '\$Result\b'
+  $return = $tree.Find({ $args[0] -is [ReturnStatementAst] -and $args[0].Pipeline }, $false)
+  New-Fault '$Result = … gives the answer' ($return ?? $(if ($isPrinted) { $last }))
+}
+
+# ---- What has another meaning on Windows ---------------------------------------------------------------------------------------------------
+
+$SignsOfFolder = @{ eq = '\\\w'; ne = '\\\w'; in = '\\\w'; like = '\\[\w$]'; match = '\\\\[\w$]'; split = '\\\\' }  # by the operator
+function Find-Foreign($nodes, [string] $text, [bool] $deletes, [bool] $isCondition) {
+  foreach ($node in $nodes) {
+    switch ($node.GetType().Name) {
+      'CommandAst' {
+        Find-ForeignOption $node
+        if ($node.GetCommandName() -match '^(Where-Object|where|\?)$' -and $node.CommandElements[1] -match '^(FullName|DirectoryName)$') {
+          Find-ForeignPath '.FullName' $node.CommandElements[3] $text
+        }
+      }
+      'InvokeMemberExpressionAst' {
+        $first = @($node.Arguments)[0]
+        $targets = $node.Member -match '^(Copy|Move|CreateFromDirectory|ExtractToDirectory)$' ? $node.Arguments[0..1] : $node.Member -match '^(Save|CopyTo|MoveTo)$' ? $first : @()
+        foreach ($path in $targets) { Find-ForeignPath '[' $path $text }
+        $isCut = $deletes -and $node.Member -match '^(Split|LastIndexOf)$'
+        if ($isCut -or $node.Expression -match '^\[(System\.)?IO\.' -or ($deletes -and $node.Member -match '^(Replace|StartsWith)$')) {
+          Find-ForeignPath $node.Expression $first $text ($isCut ? '\\' : '\\[\w$]')
+        }
+      }
+      'BinaryExpressionAst' {
+        if (-not $deletes) { break }
+        if ($node.Operator -match '(eq|ne|in|like|match|split)$') { Find-ForeignPath $node.Left $node.Right $text $SignsOfFolder[$Matches[1]] }
+        if ($node.Operator -match '^[IC](not)?contains$') { Find-ForeignPath $node.Right $node.Left $text }
+      }
+      'StringConstantExpressionAst' {
+        if (($deletes -or $isCondition) -and $node.Value -match '^\*?\\[\w .-]{2,}\\\*?$') { New-Fault "Paths have / here, and no \: $node" $node }
+      }
+    }
+  }
 }
 
 # On Windows these are commands of PowerShell. Here programs refuse their parameters and folders, and the script goes on as if they had copied.
@@ -215,33 +287,33 @@ $Programs = @{ cp = 'Copy-Item'; mv = 'Move-Item'; rm = 'Remove-Item'; rmdir = '
 function Find-ForeignOption([CommandAst] $command) {
   $name = "$($command.GetCommandName())"
   $path = if ($name -match $Savers) { $command.CommandElements.Where{ $_.StringConstantType -and $_ -match '^"?(\$|/)[^\\]*\\[\w*$]' }[0] }
-  if ($path) { return Add-Position "$name is a program here, and takes \ for a letter: $path" $path }
+  if ($path) { return New-Fault "$name is a program here, and takes \ for a letter: $path" $path }
   $mask = if ($name -in 'cp', 'mv', 'rm') { $command.CommandElements.Where{ $_ -match '^"[^"]*/[^"/]*\*[^"/]*"$' }[0] }
-  if ($mask) { return Add-Position "$name is a program here, and takes * in quotes for a letter: $($Programs[$name]) doesn't" $mask }
+  if ($mask) { return New-Fault "$name is a program here, and takes * in quotes for a letter: $($Programs[$name]) doesn't" $mask }
   if (-not $Programs[$name]) { return }
   $first = $command.CommandElements[1]
   if ($name -eq 'sort' -and $command.Parent.PipelineElements[0] -ne $command -and $first -and $first -notmatch '^-') {
-    return Add-Position "sort is a program here, and would read the file ${first}: Sort-Object sorts by it" $first
+    return New-Fault "sort is a program here, and would read the file ${first}: Sort-Object sorts by it" $first
   }
-  if ($name -eq 'rm' -and $command.Parent.PipelineElements[0] -ne $command) { return Add-Position 'rm is a program here, and takes no files from others: Remove-Item does' $command }
+  if ($name -eq 'rm' -and $command.Parent.PipelineElements[0] -ne $command) { return New-Fault 'rm is a program here, and takes no files from others: Remove-Item does' $command }
   if ($name -eq 'ls' -and $command.Parent -match '\b(LastWriteTime|CreationTime|FullName|DirectoryName)\b') {
-    return Add-Position "ls is a program here, and gives texts without a $($Matches[1]): Get-ChildItem gives files" $command
+    return New-Fault "ls is a program here, and gives texts without a $($Matches[1]): Get-ChildItem gives files" $command
   }
   foreach ($option in $command.CommandElements) {
     if ($option.StringConstantType -and $option -match '\\\w' -and $name -in 'cp', 'mv', 'rm', 'rmdir', 'ls', 'cat') {
-      return Add-Position "$name is a program here, and takes \ for a letter: $($Programs[$name]) doesn't" $option
+      return New-Fault "$name is a program here, and takes \ for a letter: $($Programs[$name]) doesn't" $option
     }
     if ($option -is [CommandParameterAst] -and (Get-Command $Programs[$name]).Parameters.ContainsKey($option.ParameterName)) {
-      return Add-Position "$name is a program here, and takes no ${option}: $($Programs[$name]) does" $option
+      return New-Fault "$name is a program here, and takes no ${option}: $($Programs[$name]) does" $option
     }
   }
 }
 
 # Paths have / here: `-notlike "*\old\*"` spares nothing, and `.Replace("$dir\data", …)` gives the same path.
-function Find-ForeignPath($path, $with, [string] $sign, [string] $text) {
+function Find-ForeignPath($path, $with, [string] $text, [string] $sign = '\\[\w$]') {
   if ($path -notmatch '\.(FullName|DirectoryName)$|^\[') { return }
   $meant = if ($with -is [VariableExpressionAst] -and $text -match "$([regex]::Escape($with))\s*=\s*([^;\n]+)") { $Matches[1] } else { "$with" }
-  if ($meant -match $sign) { Add-Position "Paths have / here, and no \: $meant" $with }
+  if ($meant -match $sign) { New-Fault "Paths have / here, and no \: $meant" $with }
 }
 
 # A text with those of the files that it takes in.
@@ -255,31 +327,4 @@ function Get-WholeText([string] $text) {
 # Whether names of programs have got another meaning.
 function Test-OwnCommands([string] $text) {
   "$(Get-WholeText $text)" -match "-Alias\b|\bsal\s|\balias:|\bfunction\s+($($Programs.Keys -join '|'))\b|\`$Is(Windows|Linux)\b"
-}
-
-# In a text `$CVVariables.FOLDER` is $CVVariables, which is nothing there, and .FOLDER.
-function Find-LostName([ExpandableStringExpressionAst] $text) {
-  foreach ($part in $text.NestedExpressions) {
-    $behind = $text.Extent.Text.Substring($part.Extent.EndOffset - $text.Extent.StartOffset)
-    if ($part -match '^\$(CV|Mw)Variables$' -and $behind -match '^\.\w+') { return Add-Position "In a text it is written `$($part$($Matches[0]))" $part }
-  }
-}
-
-# `if ($count > 3)` writes a file called 3, and is never true.
-function Find-LostComparison([FileRedirectionAst] $redirection, [bool] $isCondition) {
-  $asker = $redirection.Parent.Parent.Parent
-  $isAsked = $asker -is [IfStatementAst] -or $asker -is [LoopStatementAst] -or ($isCondition -and -not $asker.Parent.Parent) -or
-             ($asker -is [ParenExpressionAst] -and $redirection.Parent -is [CommandExpressionAst])
-  if ($isAsked -and $redirection.FromStream -eq 'Output') {
-    Add-Position "$redirection writes a file: -gt compares" $redirection
-  }
-}
-
-# It guards what follows: only an expression may say yes.
-function Find-FaultOfCondition([ScriptBlockAst] $tree) {
-  $statements = $tree.EndBlock.Statements
-  $first = $statements | Select-Object -First 1
-  $place = if ($statements.Count -gt 1) { $statements[1] } elseif ($first -is [AssignmentStatementAst]) { $first }
-  if ($tree.ParamBlock -or $tree.BeginBlock -or $tree.ProcessBlock -or -not $first) { $place = $tree }
-  Add-Position 'A condition is one expression, as in: $CVVariables.COUNT -gt 3' $place
 }

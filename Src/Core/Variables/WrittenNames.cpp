@@ -25,13 +25,15 @@ bool IsPattern(std::string_view text) {
 }
 
 bool IsOfWindows(std::string_view text) {
-  return (text.size() > 2 && std::isalpha(uint8_t(text[0])) && text[1] == ':' && text[2] == '\\') || text.starts_with("\\\\");
+  const std::string start = Text::LowerAll(text.substr(0, 9));
+  return start.starts_with("\\\\") || start.starts_with("hk") || start == "software\\";  // a share, and the registry
 }
 
 }  // namespace
 
 void TWrittenNames::Learn(std::string_view text) {
-  if (IsOfWindows(text)) return;  // such a text is compared with none of this machine
+  text = text.substr(0, text.find(":\\"));  // like 'C:\logs\%'
+  if (IsOfWindows(text)) return;            // such a text is compared with none of this machine
   const size_t first = text.find_first_of("\\/");
   if (first == text.npos) return void(FKnown.insert(Text::LowerAll(text)));
   const bool isUser =
@@ -57,7 +59,7 @@ void TWrittenNames::Read(std::string_view script) {
   static const TRegularExpression regex(R"re((?:\bRegExp|\bre\.(?!escape)\w+)\(\s*r?$)re");
   // Who gets another path that way moves nothing onto itself, and what goes into a file or a log spares nothing.
   static const TRegularExpression unrelated(
-      R"re(\breplace\(\s*(?:_\s*,\s*)?r?$|\b(?:[Ww]rite\w*|print|dumps?|log|(?:log|logger|logging)\.\w+|SendLogMessage)\([^()]*$)re");
+      R"re(\breplace\(\s*(?:_\s*,\s*)?r?$|\b(?:[Ww]rite\w*|print|dumps?|log|(?:log|logger|logging)\.\w+|SendLogMessage)\((?:[^()]|\([^()]*\))*+$)re");
   FTurnsSigns = FTurnsSigns || turns.IsMatch(std::string(script));
   FCutsPaths = FCutsPaths || (TRegularExpression(cuts).IsMatch(std::string(script)) && ofPath.IsMatch(std::string(script)));
   std::string code;  // of this line

@@ -99,8 +99,6 @@ const std::vector<TLook>& Looks() {
       {"JavaScript", TRegularExpression(R"re((?|(?:[!=]==?|\[)\s*[\w.]+\s*\+\s*["']((?:\\\\[\w .-]{2,}){2,})["']|\.Path\s*[!=]==?\s*[\w.]+\s*\+\s*["'](\\\\[\w .-]{2,})["']))re", {}), NotInPaths},
       {"JavaScript Python", TRegularExpression(R"re((?:[=(,!]\s*/|\bre\.\w+\(\s*r["'])(?:\.\*)?(\\\\[\w .-]{2,}\\\\))re", {}), NotInPaths},
       {"Python", TRegularExpression(R"re(["'](\\\\[\w .-]{2,}\\\\)["']\s*(?:not\s+)?in\b)re", {}), NotInPaths},
-      {"PowerShell", TRegularExpression(R"re((-Encoding[ \t]+["']?Default)\b)re", {IgnoreCase}),
-       [](const std::string& option) { return option + " is UTF-8 here: older texts need -Encoding 1252"; }},
       {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^,\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
        [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
       {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}),

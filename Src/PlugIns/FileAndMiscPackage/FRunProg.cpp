@@ -11,6 +11,7 @@
 #include "Core/Process/FromWindows.h"
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/FileInfo.h"
+#include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
@@ -414,6 +415,20 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
 bool TCustomRunDosCMDAction::TakesAway() const { return ShellCommand::TakesAway(GetWritten()); }
 
 // Nobody can expand the command yet: each variable may be a folder.
+// *.log doesn't take B.LOG, which an action with the same mask deletes.
+static std::string FileLeftOut(const std::string& written, const std::string& folder) {
+  const std::string path = Text::Replace(Text::Replace(written, "\"", ""), "'", "");
+  const size_t name = path.rfind('/') + 1;
+  const std::string mask = path.substr(name);
+  if (mask.find('*') == mask.npos || path.find('*') < name || mask.find_first_of("[]{}$\\") != mask.npos) return {};
+  std::error_code none;
+  for (const auto& entry : std::filesystem::directory_iterator(TPathUtils::ExpandRelativePath(path.substr(0, name) + ".", folder), none)) {
+    const std::string file = entry.path().filename();
+    if (MatchesMask(file, mask) && !MatchesMask(file, mask, true)) return file;
+  }
+  return {};
+}
+
 std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
   TExpandedText text;
   for (size_t at = 0, end; at < Params.size(); at = end) {
@@ -437,6 +452,10 @@ std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
   shown.Add(action.GetParamsToShow());
   for (const auto& found : FromWindows::FindMissing(shown.GetText(), {start.Folder, start.Path, shown.GetEnvironment()}))
     if (!found.IsFault && ShellCommand::IsShell(shell)) doubts.push_back(found.Text);
+  for (const TShellText::TToken& token : shown.GetText().Tokens()) {
+    const std::string mask(shown.GetText().TextOf(token)), file = token.Kind == TShellText::TToken::Word ? FileLeftOut(mask, start.Folder) : "";
+    if (!file.empty()) doubts.push_back(mask + " leaves out " + file + ": capitals count in masks of commands, and not in those of actions");
+  }
   const auto& tokens = command.GetText().Tokens();
   const auto takesIn = std::ranges::find_if(tokens, [&](const TShellText::TToken& token) {  // a file that may set any variable
     const std::string_view word = command.GetText().TextOf(token);

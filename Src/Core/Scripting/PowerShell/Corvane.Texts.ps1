@@ -286,6 +286,12 @@ $Programs = @{ cp = 'Copy-Item'; mv = 'Move-Item'; rm = 'Remove-Item'; rmdir = '
                mkdir = 'New-Item'; md = 'New-Item'; sleep = 'Start-Sleep'; curl = 'Invoke-WebRequest'; wget = 'Invoke-WebRequest' }
 function Find-ForeignOption([CommandAst] $command) {
   $name = "$($command.GetCommandName())"
+  $elements = @($command.CommandElements)
+  for ($i = 1; $i -lt $elements.Count; ++$i) {
+    if ($elements[$i] -match '^["'']?Default["'']?$' -and $elements[$i - 1] -match '^-Encoding$') {
+      return Add-Position 'Default is UTF-8 here: older texts need -Encoding 1252' $elements[$i]
+    }
+  }
   $path = if ($name -match $Savers) { $command.CommandElements.Where{ $_.StringConstantType -and $_ -match '^"?(\$|/)[^\\]*\\[\w*$]' }[0] }
   if ($path) { return New-Fault "$name is a program here, and takes \ for a letter: $path" $path }
   $mask = if ($name -in 'cp', 'mv', 'rm') { $command.CommandElements.Where{ $_ -match '^"[^"]*/[^"/]*\*[^"/]*"$' }[0] }

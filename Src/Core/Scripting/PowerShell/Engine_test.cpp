@@ -173,6 +173,7 @@ TEST_F(TPowerShellTest, PathsThatFallApartAreRefused) {
       {"ri (dir none* | % { ($_.FullName -split '\\\\')[-1] })", "line 1, char 41: Paths have / here, and no \\: '\\\\'"},
       {"$a = \"x\\old\"; dir none* | % { mi $_ $_.FullName.Replace($a, 'b') }",
        "line 1, char 57: Paths have / here, and no \\: \"x\\old\""},
+      {"Import-Csv a -Encoding Default", "line 1, char 24: Default is UTF-8 here: older texts need -Encoding 1252"},
       {"$keep = '\\old\\', '\\new\\'; ri none", "line 1, char 9: Paths have / here, and no \\: '\\old\\'; Paths have / here, and no \\: '\\new\\'"},
       {"ri (dir none* | ? { $_.FullName -ne \"$PWD\\old\" })", "line 1, char 37: Paths have / here, and no \\: \"$PWD\\old\""},
       {"$file = $PWD + '\\a.txt'; [IO.File]::WriteAllText($file, 'a\\b')",

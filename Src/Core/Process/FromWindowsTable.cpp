@@ -377,7 +377,8 @@ std::string NameOf(std::string_view program) {
 // A path of this machine may be there only once the command has built it or gone to its folder. If not, the shell says so.
 bool IsProgramHere(const std::string& name, const TStart& start) {
   std::string path;
-  const bool isPath = name.find('/') != name.npos && name.find_first_of("\\:") == name.npos;
+  const bool isBatch = name.starts_with('/') && (Text::EndsWith(name, ".bat") || Text::EndsWith(name, ".cmd"));
+  const bool isPath = !isBatch && name.find('/') != name.npos && name.find_first_of("\\:") == name.npos;
   return isPath || name.find('$') != name.npos || TPathUtils::SearchPath(start.Path, name, path) ||
          TPathUtils::FileExists(TPathUtils::ExpandRelativePath(name, start.Folder));
 }

@@ -289,7 +289,7 @@ function Find-ForeignOption([CommandAst] $command) {
   $elements = @($command.CommandElements)
   for ($i = 1; $i -lt $elements.Count; ++$i) {
     if ($elements[$i] -match '^["'']?Default["'']?$' -and $elements[$i - 1] -match '^-Encoding$') {
-      return Add-Position 'Default is UTF-8 here: older texts need -Encoding 1252' $elements[$i]
+      return New-Fault 'Default is UTF-8 here: older texts need -Encoding 1252' $elements[$i]
     }
   }
   $path = if ($name -match $Savers) { $command.CommandElements.Where{ $_.StringConstantType -and $_ -match '^"?(\$|/)[^\\]*\\[\w*$]' }[0] }

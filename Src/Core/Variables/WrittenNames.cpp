@@ -47,21 +47,23 @@ void TWrittenNames::Learn(std::string_view text) {
 }
 
 void TWrittenNames::Read(std::string_view script) {
-  if (script.find('\\') == script.npos) return;
+  const bool hasRawTexts = script.find("r\"") != script.npos || script.find("r'") != script.npos;
+  if (script.find(hasRawTexts ? "\\" : "\\\\") == script.npos) return;  // /\.log$/ names nothing
   static const TRegularExpression turns(
       R"re(\bos\.(?:name|sep)\b|\bplatform\b|\bntpath\b|\bPureWindowsPath\b|/\\\\/|\(\s*r?["'](?:\\\\){1,2}["']\s*,\s*["']|,\s*["']\\\\["']\s*\))re"
       R"re(|["']\\\\["']\s+(?:not\s+)?in\b|\.indexOf\(\s*["']\\\\["']|\.join\(["']/["']|["']/["']\.join|\bjoin\([^)\r\n]*[,(]\s*\*\w)re");
-  static const std::string cuts = R"re(\.r?(?:split|partition|find|index)\(\s*["']\\\\["'])re";
+  static const std::string cut = R"re(\.r?(?:split|partition|find|index)\(\s*["']\\\\["'])re";
+  static const TRegularExpression cuts(cut);
   static const TRegularExpression ofPath(  // in Python, which has no such rule of ours
-      R"re(\bfor\s+(\w+)\b[^\r\n:]*\bin\b[^\r\n:]*(?:\bos\.walk|\bglob)\([\s\S]*?\b\1)re" + cuts +
-      R"re(|(?m)^(?!\s*(\w+)\s*=\s*\2\.).*\b(\w+))re" + cuts +
+      R"re(\bfor\s+(\w+)\b[^\r\n:]*\bin\b[^\r\n:]*(?:\bos\.walk|\bglob)\([\s\S]*?\b\1)re" + cut +
+      R"re(|(?m)^(?!\s*(\w+)\s*=\s*\2\.).*\b(\w+))re" + cut +
       R"re([\s\S]*?\b(?:os\.(?:remove|unlink|rename|replace|rmdir)|shutil\.(?:move|rmtree))\(\s*\3\s*[,)])re");
   static const TRegularExpression regex(R"re((?:\bRegExp|\bre\.(?!escape)\w+)\(\s*r?$)re");
   // Who gets another path that way moves nothing onto itself, and what goes into a file or a log spares nothing.
   static const TRegularExpression unrelated(
-      R"re(\breplace\(\s*(?:_\s*,\s*)?r?$|\b(?:[Ww]rite\w*|print|dumps?|log|(?:log|logger|logging)\.\w+|SendLogMessage)\((?:[^()]|\([^()]*\))*+$)re");
+      R"re(\breplace\(\s*(?:_\s*,\s*)?r?$|\b(?:[Ww]rite\w*|print|dumps?|log|(?:log|logger|logging)\.\w+|SendLogMessage|subprocess\.\w+|system|popen|Run|Exec)\((?:[^()]|\([^()]*\))*+$)re");
   FTurnsSigns = FTurnsSigns || turns.IsMatch(std::string(script));
-  FCutsPaths = FCutsPaths || (TRegularExpression(cuts).IsMatch(std::string(script)) && ofPath.IsMatch(std::string(script)));
+  FCutsPaths = FCutsPaths || (cuts.IsMatch(std::string(script)) && ofPath.IsMatch(std::string(script)));
   std::string code;  // of this line
   for (size_t i = 0; i < script.size(); ++i) {
     const char c = script[i];

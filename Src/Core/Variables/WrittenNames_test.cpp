@@ -31,14 +31,15 @@ TEST(WrittenNames, WhatAScriptNamesWithABackslashIsSpared) {
 }
 
 TEST(WrittenNames, RightScriptsMayDelete) {
-  for (const char* text :
-       {R"(new RegExp("\\keep"))", R"(re.search(r"\keep\b", p))", R"(/\keep\b/.test(p))", R"(user == "CORP\\keep")", R"("\\keep{a}")",
-        R"(t.replace("D:\\keep\\", ""))", R"(t.replace("\\old\\", "\\keep\\"))", R"(open("\\\\nas\\keep\\x"))",
-        R"(p.indexOf("\\keep") < 0 && p.indexOf("/keep") < 0)", R"(p.replace(/\//g, "\\").indexOf("\\keep"))", R"(x(); // "\\keep")",
-        "# '\\\\keep'", R"("\\keep"; q.replace("\\", "/"))", R"("\\data\\" + x)", R"("\\keeper\\a")",
-        R"(t.WriteLine("copy ..\\keep\\a.exe " + x() + "\\keep\\b"); json.dump({"out": "..\\keep\\a"}, f))",
-        R"(q = "select a from b where c like 'D:\\keep\\%'" + "Software\\Keep\\A")", R"("/".join(p.split("\\")); os.remove(p))",
-        R"(p = p.split("\\")[-1]; os.remove(p))"})
+  for (
+      const char* text :
+      {R"(new RegExp("\\keep"))", R"(re.search(r"\keep\b", p))", R"(/\keep\b/.test(p))", R"(user == "CORP\\keep")", R"("\\keep{a}")",
+       R"(t.replace("D:\\keep\\", ""))", R"(t.replace("\\old\\", "\\keep\\"))", R"(open("\\\\nas\\keep\\x"))",
+       R"(p.indexOf("\\keep") < 0 && p.indexOf("/keep") < 0)", R"(p.replace(/\//g, "\\").indexOf("\\keep"))", R"(x(); // "\\keep")",
+       "# '\\\\keep'", R"("\\keep"; q.replace("\\", "/"))", R"("\\data\\" + x)", R"("\\keeper\\a")",
+       R"(t.WriteLine("copy ..\\keep\\a.exe " + x() + "\\keep\\b"); json.dump({"out": "..\\keep\\a"}, f))",
+       R"(subprocess.run(["smbclient", "//nas/b", "-c", "cd b\\keep\\; mput *"]); q = "select a from b where c like 'D:\\keep\\%'" + "Software\\Keep\\A")",
+       R"("/".join(p.split("\\")); os.remove(p))", R"(p = p.split("\\")[-1]; os.remove(p))"})
     EXPECT_EQ(Found(text), "") << text;
   const std::string text = R"(x = DATA + "\\keep";)";
   EXPECT_EQ(Found(text, "/srv/data\\keep\\*.log"), "");

@@ -1,4 +1,4 @@
-# The commands by which scripts find files and take them away: PowerShell's own, which look at the paths that a script gives them, however it has made them.
+# Looks at what scripts do while they run: which variables they read, and which paths they give to PowerShell's commands, however they have made them.
 # Where scripts delete, an empty variable never means another folder. And a name that is there is no mask: film [2020].mkv.
 using namespace Microsoft.PowerShell.Commands
 using namespace System.Management.Automation
@@ -6,10 +6,9 @@ using namespace System.Management.Automation.Language
 
 # ---- What scripts read ---------------------------------------------------------------------------------------------------------------------
 
-# PowerShell compares a text with a number letter by letter: 10 is less than 3, and 0 with its line break isn't 0. Programs leave such texts in variables.
-# Called when a script reads one of those that it compares; answers what is wrong with that.
-# Where it is a yes or a no, the text False counts as yes.
-# Both guards work out parts of the script, and see its variables: their own begin with CV, since $path is everybody's.
+# Called when a script reads a variable of the run that it compares, or that may not be empty there (`Find-Comparisons`); answers what is wrong with its text.
+# PowerShell compares texts letter by letter: 10 is less than 3, and 0 with the line break that a program has left isn't 0. And the text False counts as yes.
+# All guards work out parts of the script, and see its variables: their own begin with CV, since $path is everybody's.
 $Run::Guard = New-Block {
   param($CVName, $CVText)
   $CVAt = (Get-PSCallStack)[1].Position
@@ -69,112 +68,16 @@ $Run::ProgramGuard = New-Block {
 
 [NoRunspaceAffinity()]
 class Paths {
-  static [object[]] $Behind = @()  # its texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty
-  static [string[]] $Numbers = @() # its variables that would be 0 where they are empty
-  static [object[]] $Calls = @()   # its calls, and which variables they give: perhaps to a parameter that is a number
-  static [string[]] $Files = @()   # of which this is known
-  static [string[]] $Named = @()   # what its texts name with \, as in "$root\keep", and no command has got yet
+  # Of the scripts that run, as WrittenPaths has them
+  static [object[]] $Behind = @()
+  static [string[]] $Numbers = @()
+  static [object[]] $Calls = @()
+  static [string[]] $Named = @()   # but for those that a command has got
   static [bool] $Writes            # it changes files
+  static [string[]] $Files = @()   # of which this is known
   static [string] $Missed          # the folder to which it wanted to go
-  static [string] $LastTarget        # the last place to which it has copied or moved
+  static [string] $LastTarget      # to which it has copied or moved
 
-  static [object] Read([Ast] $tree) {
-    $deletions = $tree.FindAll({ $args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv|Clear-Content|clc)$' -or ($args[0] -is [InvokeMemberExpressionAst] -and $args[0].Member -match '^(Delete|Move|MoveTo)$') }, $true)
-    $member = '(\.Trim\w*\([^()]*\)|\.\w+|\[[^]()]*\])*'
-    $variable = "^\`$(?!PS)(\{[\w:]+\}|[\w:]+$member|\(\`$[\w:]+$member\))$"  # which can be looked at without doing anything
-    $found = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or "$($args[0].Operator)" -in 'Plus', 'Format' -or [Paths]::Joined($args[0]) }, $true)) {
-      $parts = @([Paths]::PartsOf($text) -ne '')
-      for ($i = 0; $i -lt $parts.Count; ++$i) {
-        $isAlone = $parts.Count -gt 1 -and (-not $i -or $parts[$i - 1] -match '[/\\]$') -and ($i + 1 -eq $parts.Count -or $parts[$i + 1] -match '^[/\\*]')
-        if (-not $isAlone -or $parts[$i] -is [string] -or $parts[$i] -notmatch $variable) { continue }
-        if ($i -and "$tree" -match "$([regex]::Escape($parts[$i]))\s*(=|in\b)[^;\n]*(''|`"`")") { continue }  # function Copy-Part($sub = ''): it is meant so
-        $rest = -join ($parts | Select-Object -Skip ($i + 1) | ForEach-Object { $_ -is [string] ? [regex]::Escape($_.Replace('\', '/')) : '[^/]*' })
-        $path = if (-not $i) { "^$rest[^/]*$" } elseif ($rest) { "./$rest" } else { './(/|$)' }
-        [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest; IsName = $i -and $rest -match '[^/]$' -and $rest -notmatch '\\\*' }
-      }
-    })
-    $giving = @(foreach ($call in $tree.FindAll({ $args[0] -is [CommandAst] }, $true)) {
-      $given = [Paths]::Unasked($call.CommandElements, $tree)
-      if ($given) { [pscustomobject] @{ Command = $call; Given = $given } }
-    })
-    $names = foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or $args[0] -is [StringConstantExpressionAst] }, $true)) {
-      $isOfCommand = $text.Parent -is [CommandAst] -and $text.Parent.GetCommandName() -notmatch '^(Where-Object|where|\?)$'
-      if (-not $isOfCommand -and $text.Parent.Operator -notmatch 'match|replace|split') { [regex]::Matches($text, '\\([\w.-][\w .-]+)(?=[\\"''])').ForEach{ $_.Groups[1].Value } }
-    }
-    if ("$tree" -match "'\\{1,2}',\s*'/'") { $names = @() }  # it turns them itself
-    return [pscustomobject] @{ Named = @($names); AreDeleted = [bool] $deletions; AreWritten = "$tree" -match '\b((Set|Add|Clear)-Content|Out-File|Rename-Item)\b'; Behind = $found; Numbers = [Paths]::NumbersIn($tree); Masks = [Paths]::MasksIn($tree, $deletions); Calls = $giving }
-  }
-  # Of `Join-Path $dir $name` and `[IO.Path]::Combine($dir, $name)`
-  static [object[]] Joined([Ast] $node) {
-    if ($node -is [InvokeMemberExpressionAst] -and $node.Member -eq 'Combine') { return $node.Arguments }
-    if ($node -isnot [CommandAst] -or $node.GetCommandName() -ne 'Join-Path') { return @() }
-    return @($node.CommandElements | Select-Object -Skip 1 | Where-Object { $_ -isnot [CommandParameterAst] })
-  }
-  # Strings and what stands between them, however a script puts a text together: "$dir/x", $dir + '/x', '{0}/x' -f $dir
-  static [object[]] PartsOf([Ast] $text) {
-    $paths = [Paths]::Joined($text)
-    if ($paths) { return @($paths | ForEach-Object { '/'; [Paths]::PartsOf($_) } | Select-Object -Skip 1) }
-    if ($text -is [StringConstantExpressionAst]) { return $text.Value }
-    if ($text.Operator -eq 'Plus') { return [Paths]::PartsOf($text.Left) + [Paths]::PartsOf($text.Right) }
-    if ($text.Operator -eq 'Format' -and $text.Left -is [StringConstantExpressionAst]) {
-      $values, $at = @($text.Right.Elements ?? $text.Right), 0
-      return [regex]::Split($text.Left.Value, '\{(\d+)[^}]*\}').ForEach{ ($at++ % 2) ? $values[$_] : $_ }
-    }
-    if ($text -isnot [ExpandableStringExpressionAst]) { return $text }
-    $whole, $at = $text.Extent.Text, 0
-    return @(foreach ($part in $text.NestedExpressions) {
-      $begin = $part.Extent.StartOffset - $text.Extent.StartOffset
-      $whole.Substring($at, $begin - $at) -replace '^"'
-      $part
-      $at = $part.Extent.EndOffset - $text.Extent.StartOffset
-    }) + ($whole.Substring($at) -replace '"$')
-  }
-  # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB.
-  static [string[]] NumbersIn([Ast] $tree) {
-    $number = '^\[(int|long|double|decimal)\]'
-    $count = '^[\d.]+\w*$|\+\+$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
-    $found = foreach ($node in $tree.FindAll({ $true }, $true)) {
-      switch ($node.GetType().Name) {
-        'UnaryExpressionAst' { if ($node.TokenKind -eq 'Minus') { $node.Child } }
-        'InvokeMemberExpressionAst' { if ($node.Member -match '^(Add|From)(Days|Hours|Minutes)$') { $node.Arguments } }
-        'ConvertExpressionAst' { if ($node -match $number) { $node.Child } }
-        'AssignmentStatementAst' { if ($node.Left -match $number) { $node.Right } }
-        'BinaryExpressionAst' {
-          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Ilt', 'Ile' -and $node.Right -match $count)) { $node.Left }
-          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Igt', 'Ige', 'Minus' -and $node.Left -match $count)) { $node.Right }
-        }
-        'CommandParameterAst' {
-          $all = $node.Parent.CommandElements
-          $given = $node.Argument ?? $all[$all.IndexOf($node) + 1]
-          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours|[lg][te]$)') { $given }
-        }
-      }
-    }
-    return [Paths]::Unasked($found, $tree)
-  }
-  # What means any name where it is empty, in a statement that deletes: -Filter $mask, -like "$name*", -match $name
-  static [string[]] MasksIn([Ast] $tree, [object[]] $deletions) {
-    $found = foreach ($deletion in $deletions) {
-      for ($all = $node = $deletion; $node; $node = $node.Parent) { if ($node -is [PipelineAst] -or $node -is [ForEachStatementAst]) { $all = $node } }
-      foreach ($node in $all.FindAll({ $true }, $true)) {
-        switch ($node.GetType().Name) {
-          'ExpandableStringExpressionAst' { if ($node -match '^"(?:\$\()?(\$[\w:.]+)\)?\*') { $Matches[1] } }
-          'BinaryExpressionAst' { if ($node.Operator -eq 'Imatch') { $node.Right } }
-          'InvokeMemberExpressionAst' { if ($node.Member -match '^(StartsWith|EndsWith|Contains)$' -and $node.Expression -match '\.(Base|Full)?Name$') { $node.Arguments } }
-          'CommandParameterAst' {
-            $elements = $node.Parent.CommandElements
-            if ($node.ParameterName -in 'Filter', 'Include', 'Match') { $node.Argument ?? $elements[$elements.IndexOf($node) + 1] }
-          }
-        }
-      }
-    }
-    return [Paths]::Unasked($found, $tree)
-  }
-  # The variables among them. What the script asks for, as in `if ($days)`, it knows, and the sum of no files is 0.
-  static [string[]] Unasked([object[]] $values, [Ast] $tree) {
-    return @($values.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
-             Where-Object { $name = [regex]::Escape($_); "$tree" -notmatch "(\b(if|while|and|or|not|IsNullOr\w+)|!)[\s(]*$name\s*(\)|-and|-or)|$name\s*\?|$name\s*=[^;\n]*\.Sum\b" })
-  }
   # What functions take for a number, also without the parameter's name: Clear-Old $dir $days. They are there when the script runs.
   static [string[]] NumbersGiven([PSCmdlet] $command) {
     $new, [Paths]::Calls = [Paths]::Calls, @()
@@ -185,12 +88,12 @@ class Paths {
     })
   }
 
-  # It works out variables of the script, and sees them all: its own begin with CV, since $path is everybody's.
+  # It works out variables of the script, as the guards do.
   static [void] Check([PSCmdlet] $CVCommand) {
     $CVCall = $CVCommand.MyInvocation
     if ($CVCall.ScriptName -and $CVCall.ScriptName -notin [Paths]::Files) {
       [Paths]::Files += $CVCall.ScriptName
-      $CVFile = [Paths]::Read([Parser]::ParseFile($CVCall.ScriptName, [ref] $null, [ref] $null))
+      $CVFile = [WrittenPaths]::new([Parser]::ParseFile($CVCall.ScriptName, [ref] $null, [ref] $null))
       [Corvane.Host.Scripts]::Deletes = [Corvane.Host.Scripts]::Deletes -or $CVFile.AreDeleted
       [Paths]::Behind += $CVFile.Behind
       [Paths]::Numbers += $CVFile.Numbers
@@ -216,10 +119,10 @@ class Paths {
   }
   static [void] Check([PSCmdlet] $CVCommand, [string] $CVPath) {
     $CVName = $CVCommand.MyInvocation.InvocationName
-    if ([Paths]::Named) { [Paths]::CheckNamed($CVCommand, $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '')) }
+    if ([Paths]::Named) { [Paths]::CheckNamed($CVCommand, [Paths]::Plain($CVPath)) }
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
     [Paths]::CheckParts($CVCommand, $CVPath, $false)
-    if ($CVPath -match '^(Microsoft\.PowerShell\.Core\\FileSystem::)?[/\\]+[^/\\]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
+    if ([Paths]::Plain($CVPath) -match '^[/\\]+[^/\\]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
     # Where a script passes over errors, what follows would delete in the folder in which it is.
     if ($CVCommand -is [SetLocationCommand] -or $CVCommand -is [PushLocationCommand]) {
       $CVIsHeard = $CVCommand.SessionState.PSVariable.GetValue('ErrorActionPreference') -eq 'Stop' -or $CVCommand.MyInvocation.BoundParameters.ContainsKey('ErrorAction')
@@ -239,7 +142,7 @@ class Paths {
     }
   }
   static [void] CheckParts([PSCmdlet] $CVCommand, [string] $CVPath, [bool] $CVIsTarget) {
-    $CVPlain = $CVPath.Replace('Microsoft.PowerShell.Core\FileSystem::', '').Replace('\', '/')
+    $CVPlain = [Paths]::Plain($CVPath).Replace('\', '/')
     foreach ($CVEach in [Paths]::Behind) {
       if ($CVIsTarget -and $CVEach.Path[0] -ne '^') { continue }  # it deletes nothing
       if ($CVPlain -match $CVEach.Path -and [Paths]::IsEmpty($CVCommand, $CVEach.Variable, $CVEach.IsName)) {
@@ -305,7 +208,7 @@ class Paths {
       $items = $command.SessionState.InvokeProvider.Item.Get($command.Path, $true, $call.ContainsKey('LiteralPath'))
     } catch { throw $_.Exception.GetBaseException() }
     foreach ($item in $items) {
-      [void] $command.ShouldProcess($item.PSPath.Replace('Microsoft.PowerShell.Core\FileSystem::', ''), 'Remove')
+      [void] $command.ShouldProcess([Paths]::Plain($item.PSPath), 'Remove')
     }
     return $true
   }
@@ -318,6 +221,7 @@ class Paths {
       return -not "$CVValue".Trim() -and -not ($CVMayBeBlank -and $CVValue.Count -and $null -ne $CVValue[0] -and $CVVariable -notmatch '^\$\(?\$?(CV|Mw)Variables')
     } catch { return $false }
   }
+  static [string] Plain([string] $path) { return $path.Replace('Microsoft.PowerShell.Core\FileSystem::', '') }  # as a file's PSPath begins
   static [bool] Exists([PSCmdlet] $command, [string] $path, [bool] $isName) {
     try { return $command.SessionState.InvokeProvider.Item.Exists($path, $false, $isName) } catch { return $false }  # there is no such drive
   }

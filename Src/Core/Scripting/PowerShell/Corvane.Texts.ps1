@@ -41,7 +41,7 @@ function Read-Text([string] $name, [string] $text, [bool] $isCondition, [bool] $
     Fault = $null; Foreign = $null  # why it doesn't run; the second one counts unless the scripts give names of programs another meaning
     Reads = @(); Makes = @(); Takes = @(); Needs = @()  # variables: `Takes` for a while, and `Needs` where nothing would mean something else
     Calls = @(); Functions = @()
-    Comparisons = @(); Paths = $Paths::Read($tree)  # what is looked at while it runs
+    Comparisons = @(); Paths = [WrittenPaths]::new($tree)  # what is looked at while it runs
     Shared = $null; Others = $null; WithOthers = $null; CallsOthers = $false  # for a condition: what the project's scripts share
     StaysInPlace = [bool] ((Get-WholeText $text) -match '(?im)^\s*(class|enum|using)\s|-StackName\b|\bStart-Transcript\b|\.\w+Action\s*=')  # which nobody can ask for there
   }
@@ -333,4 +333,126 @@ function Get-WholeText([string] $text) {
 # Whether names of programs have got another meaning.
 function Test-OwnCommands([string] $text) {
   "$(Get-WholeText $text)" -match "-Alias\b|\bsal\s|\balias:|\bfunction\s+($($Programs.Keys -join '|'))\b|\`$Is(Windows|Linux)\b"
+}
+
+# ---- What paths it makes -------------------------------------------------------------------------------------------------------------------
+
+# The commands look at them while it runs (`Corvane.Commands.ps1`): then it is known which variables are empty.
+[NoRunspaceAffinity()]
+class WrittenPaths {
+  [bool] $AreDeleted  # or moved
+  [bool] $AreWritten
+  [object[]] $Behind   # texts such as "$folder/*" and "/srv/$name/x": the variable, and what paths look like where it is empty
+  [string[]] $Numbers  # variables that would be 0 where they are empty
+  [string[]] $Masks    # and those that would mean any name
+  [object[]] $Calls    # which variables they give: perhaps to a parameter that is a number
+  [string[]] $Named = @()  # with \, as in "$root\keep"
+
+  WrittenPaths([Ast] $tree) {
+    $deletions = $tree.FindAll({
+      ($args[0] -is [CommandAst] -and "$($args[0].GetCommandName())" -match '(^|\\)(Remove-Item|ri|rd|del|erase|rm|rmdir|Move-Item|mi|move|mv|Clear-Content|clc)$') -or
+      ($args[0] -is [InvokeMemberExpressionAst] -and $args[0].Member -match '^(Delete|Move|MoveTo)$')
+    }, $true)
+    $this.AreDeleted = [bool] $deletions
+    $this.AreWritten = "$tree" -match '\b((Set|Add|Clear)-Content|Out-File|Rename-Item)\b'
+    $this.Behind = [WrittenPaths]::BehindIn($tree)
+    $this.Numbers = [WrittenPaths]::NumbersIn($tree)
+    $this.Masks = [WrittenPaths]::MasksIn($tree, $deletions)
+    $this.Calls = @(foreach ($call in $tree.FindAll({ $args[0] -is [CommandAst] }, $true)) {
+      $given = [WrittenPaths]::Unasked($call.CommandElements, $tree)
+      if ($given) { [pscustomobject] @{ Command = $call; Given = $given } }
+    })
+    if ("$tree" -match "'\\{1,2}',\s*'/'") { return }  # it turns them itself
+    $this.Named = @(foreach ($text in $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or $args[0] -is [StringConstantExpressionAst] }, $true)) {
+      $isOfCommand = $text.Parent -is [CommandAst] -and $text.Parent.GetCommandName() -notmatch '^(Where-Object|where|\?)$'
+      if (-not $isOfCommand -and $text.Parent.Operator -notmatch 'match|replace|split') { [regex]::Matches($text, '\\([\w.-][\w .-]+)(?=[\\"''])').ForEach{ $_.Groups[1].Value } }
+    })
+  }
+  static [object[]] BehindIn([Ast] $tree) {
+    $member = '(\.Trim\w*\([^()]*\)|\.\w+|\[[^]()]*\])*'
+    $variable = "^\`$(?!PS)(\{[\w:]+\}|[\w:]+$member|\(\`$[\w:]+$member\))$"  # which can be looked at without doing anything
+    $texts = $tree.FindAll({ $args[0] -is [ExpandableStringExpressionAst] -or "$($args[0].Operator)" -in 'Plus', 'Format' -or [WrittenPaths]::Joined($args[0]) }, $true)
+    return @(foreach ($text in $texts) {
+      $parts = @([WrittenPaths]::PartsOf($text) -ne '')
+      for ($i = 0; $i -lt $parts.Count; ++$i) {
+        $isAlone = $parts.Count -gt 1 -and (-not $i -or $parts[$i - 1] -match '[/\\]$') -and ($i + 1 -eq $parts.Count -or $parts[$i + 1] -match '^[/\\*]')
+        if (-not $isAlone -or $parts[$i] -is [string] -or $parts[$i] -notmatch $variable) { continue }
+        if ($i -and "$tree" -match "$([regex]::Escape($parts[$i]))\s*(=|in\b)[^;\n]*(''|`"`")") { continue }  # function Copy-Part($sub = ''): it is meant so
+        $rest = -join ($parts | Select-Object -Skip ($i + 1) | ForEach-Object { $_ -is [string] ? [regex]::Escape($_.Replace('\', '/')) : '[^/]*' })
+        $path = if (-not $i) { "^$rest[^/]*$" } elseif ($rest) { "./$rest" } else { './(/|$)' }
+        [pscustomobject] @{ Text = $text; Variable = "$($parts[$i])"; Path = $path; IsEnd = -not $rest; IsName = $i -and $rest -match '[^/]$' -and $rest -notmatch '\\\*' }
+      }
+    })
+  }
+  # Of `Join-Path $dir $name` and `[IO.Path]::Combine($dir, $name)`
+  static [object[]] Joined([Ast] $node) {
+    if ($node -is [InvokeMemberExpressionAst] -and $node.Member -eq 'Combine') { return $node.Arguments }
+    if ($node -isnot [CommandAst] -or $node.GetCommandName() -ne 'Join-Path') { return @() }
+    return @($node.CommandElements | Select-Object -Skip 1 | Where-Object { $_ -isnot [CommandParameterAst] })
+  }
+  # Strings and what stands between them, however a script puts a text together: "$dir/x", $dir + '/x', '{0}/x' -f $dir
+  static [object[]] PartsOf([Ast] $text) {
+    $paths = [WrittenPaths]::Joined($text)
+    if ($paths) { return @($paths | ForEach-Object { '/'; [WrittenPaths]::PartsOf($_) } | Select-Object -Skip 1) }
+    if ($text -is [StringConstantExpressionAst]) { return $text.Value }
+    if ($text.Operator -eq 'Plus') { return [WrittenPaths]::PartsOf($text.Left) + [WrittenPaths]::PartsOf($text.Right) }
+    if ($text.Operator -eq 'Format' -and $text.Left -is [StringConstantExpressionAst]) {
+      $values, $at = @($text.Right.Elements ?? $text.Right), 0
+      return [regex]::Split($text.Left.Value, '\{(\d+)[^}]*\}').ForEach{ ($at++ % 2) ? $values[$_] : $_ }
+    }
+    if ($text -isnot [ExpandableStringExpressionAst]) { return $text }
+    $whole, $at = $text.Extent.Text, 0
+    return @(foreach ($part in $text.NestedExpressions) {
+      $begin = $part.Extent.StartOffset - $text.Extent.StartOffset
+      $whole.Substring($at, $begin - $at) -replace '^"'
+      $part
+      $at = $part.Extent.EndOffset - $text.Extent.StartOffset
+    }) + ($whole.Substring($at) -replace '"$')
+  }
+  # What counts as 0 where it is empty, so that more is old or too much: -$days, [int]$days, -Skip $keep, $free -lt 5GB.
+  static [string[]] NumbersIn([Ast] $tree) {
+    $number = '^\[(int|long|double|decimal)\]'
+    $count = '^[\d.]+\w*$|\+\+$|\.((Total)?(Days|Hours|Minutes)|Length|Count)$'
+    $found = foreach ($node in $tree.FindAll({ $true }, $true)) {
+      switch ($node.GetType().Name) {
+        'UnaryExpressionAst' { if ($node.TokenKind -eq 'Minus') { $node.Child } }
+        'InvokeMemberExpressionAst' { if ($node.Member -match '^(Add|From)(Days|Hours|Minutes)$') { $node.Arguments } }
+        'ConvertExpressionAst' { if ($node -match $number) { $node.Child } }
+        'AssignmentStatementAst' { if ($node.Left -match $number) { $node.Right } }
+        'BinaryExpressionAst' {
+          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Ilt', 'Ile' -and $node.Right -match $count)) { $node.Left }
+          if ($node.Operator -eq 'Multiply' -or ($node.Operator -in 'Igt', 'Ige', 'Minus' -and $node.Left -match $count)) { $node.Right }
+        }
+        'CommandParameterAst' {
+          $all = $node.Parent.CommandElements
+          $given = $node.Argument ?? $all[$all.IndexOf($node) + 1]
+          if ($node.ParameterName -match '^(Skip|Keep|Days|Hours|[lg][te]$)') { $given }
+        }
+      }
+    }
+    return [WrittenPaths]::Unasked($found, $tree)
+  }
+  # What means any name where it is empty, in a statement that deletes: -Filter $mask, -like "$name*", -match $name
+  static [string[]] MasksIn([Ast] $tree, [object[]] $deletions) {
+    $found = foreach ($deletion in $deletions) {
+      for ($all = $node = $deletion; $node; $node = $node.Parent) { if ($node -is [PipelineAst] -or $node -is [ForEachStatementAst]) { $all = $node } }
+      foreach ($node in $all.FindAll({ $true }, $true)) {
+        switch ($node.GetType().Name) {
+          'ExpandableStringExpressionAst' { if ($node -match '^"(?:\$\()?(\$[\w:.]+)\)?\*') { $Matches[1] } }
+          'BinaryExpressionAst' { if ($node.Operator -eq 'Imatch') { $node.Right } }
+          'InvokeMemberExpressionAst' { if ($node.Member -match '^(StartsWith|EndsWith|Contains)$' -and $node.Expression -match '\.(Base|Full)?Name$') { $node.Arguments } }
+          'CommandParameterAst' {
+            $elements = $node.Parent.CommandElements
+            if ($node.ParameterName -in 'Filter', 'Include', 'Match') { $node.Argument ?? $elements[$elements.IndexOf($node) + 1] }
+          }
+        }
+      }
+    }
+    return [WrittenPaths]::Unasked($found, $tree)
+  }
+  # The variables among them. What the script asks for, as in `if ($days)`, it knows, and the sum of no files is 0.
+  static [string[]] Unasked([object[]] $values, [Ast] $tree) {
+    return @($values.ForEach{ "$_" } -match '^\$(?!(_|PSItem|this|null)\b)[\w:]+(\.\w+)*$' | Select-Object -Unique |
+             Where-Object { $name = [regex]::Escape($_); "$tree" -notmatch "(\b(if|while|and|or|not|IsNullOr\w+)|!)[\s(]*$name\s*(\)|-and|-or)|$name\s*\?|$name\s*=[^;\n]*\.Sum\b" })
+  }
 }

@@ -19,8 +19,6 @@ namespace {
 using enum TKind;
 using TToken = TShellText::TToken;
 
-std::string Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
-
 void AddOnce(std::vector<TFinding>& found, const TFinding& one) {
   if (std::ranges::find(found, one.Text, &TFinding::Text) == found.end()) found.push_back(one);
 }
@@ -99,17 +97,13 @@ bool HasLostCapitals(const std::string& name, const TStart& start) {
 
 // ---- Parts of a command -----------------------------------------------------------------------------------------------------------------
 
-bool IsSign(const TShellText& command, size_t at, std::string_view sign) {
-  return at < command.Tokens().size() && command.Tokens()[at].Kind == TToken::Sign && command.TextOf(command.Tokens()[at]) == sign;
-}
-
 std::vector<std::string> WordsFrom(const TShellText& command, size_t at) {
   std::vector<std::string> words;
   static const TRegularExpression joined(R"(^(?:/[a-z]){2,}$)", {RegExOption::IgnoreCase});  // xcopy /s/e
   for (; at < command.Tokens().size(); ++at) {
     const TToken& token = command.Tokens()[at];
     if (token.Kind != TToken::Word && !words.empty()) break;
-    const std::string word = Plain(command.TextOf(token));
+    const std::string word = TShellText::Plain(command.TextOf(token));
     if (!joined.IsMatch(word)) words.push_back(word);
     else
       for (size_t i = 0; i < word.size(); i += 2) words.push_back(word.substr(i, 2));
@@ -129,10 +123,10 @@ bool IsKnownToCommand(const TShellText& command, size_t at) {
   const std::string_view name = command.TextOf(tokens[at]);
   for (size_t i = 0; i < tokens.size(); ++i) {
     const std::string_view word = command.TextOf(tokens[i]);
-    if (word == name && IsSign(command, i + 1, "(") && IsSign(command, i + 2, ")")) return true;
+    if (word == name && command.IsSign(i + 1, "(") && command.IsSign(i + 2, ")")) return true;
     if (i >= at || tokens[i].Kind != TToken::Word) continue;
     const bool readsNames = tokens[i].IsFirst && (word == "." || word == "source" || word == "eval" || word == "alias");
-    const bool isNamed = !tokens[i].IsFirst && std::filesystem::path(Plain(word)).filename() == name;
+    const bool isNamed = !tokens[i].IsFirst && std::filesystem::path(TShellText::Plain(word)).filename() == name;
     if (readsNames || isNamed || word.starts_with("PATH=")) return true;
   }
   return false;
@@ -194,7 +188,7 @@ bool OpensGroupInText(const TShellText& command, size_t at) {
 // mysqldump shop > shop.sql & 7z a shop.7z shop.sql. Who only waits for a line in a log may look into it.
 std::string FileReadTooEarly(const TShellText& command, size_t at) {
   const std::vector<TToken>& tokens = command.Tokens();
-  if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !IsSign(command, at - 2, ">")) return {};
+  if (at < 2 || command.Text().find("mkfifo") != std::string::npos || !command.IsSign(at - 2, ">")) return {};
   if (at + 1 == tokens.size() || !IsWriter(command.TextOf(tokens[at + 1])) || command.TextOf(tokens[at + 1]) == "ln") return {};
   const std::string_view file = command.TextOf(tokens[at - 1]);
   for (size_t i = at + 1; i < tokens.size() && tokens[i].Kind == TToken::Word; ++i) {
@@ -224,9 +218,9 @@ std::string PlaceIn(const std::string& word, const std::string& before, std::str
 
 // What a program gets of the word, where a "\" in it may part folders.
 std::string NameIn(const std::string& word, const TStart& start) {
-  if (word.find("${") != word.npos) return WithValues(Text::Replace(Plain(word), "\\\\", "\\"), start.Environment);
+  if (word.find("${") != word.npos) return WithValues(Text::Replace(TShellText::Plain(word), "\\\\", "\\"), start.Environment);
   const bool isQuoted = word.find_first_of("\"'") != word.npos;
-  const std::string name = isQuoted ? Text::Replace(Plain(word), "\\\\", "\\") : word;
+  const std::string name = isQuoted ? Text::Replace(TShellText::Plain(word), "\\\\", "\\") : word;
   if (name.size() > 1 && name[0] == '.' && std::isalpha(uint8_t(name[1])) && name.find(' ') != name.npos)
     return NameIn(name.substr(name.rfind(' ') + 1), start);  // sqlite3 ".backup in\a.db"
   const size_t letter = name.find('\\');
@@ -244,9 +238,9 @@ std::string QuotedMask(std::string_view program, const std::string& written, con
   const TMatch match = mask.Match(word);
   const bool isPattern = takesPattern && (match.GroupValue(1).empty() || !match.GroupValue(2).starts_with("*."));
   if (!match.Success() || isPattern || command.IsMatch(word) ||
-      access(TPathUtils::ExpandRelativePath(Plain(word), folder).c_str(), F_OK) == 0)
+      access(TPathUtils::ExpandRelativePath(TShellText::Plain(word), folder).c_str(), F_OK) == 0)
     return {};
-  const std::string own = MaskIn({{}, Plain(word)});
+  const std::string own = MaskIn({{}, TShellText::Plain(word)});
   return "\"*\" is a letter between quotes, and finds no files: end them before it, as in \"FOLDER/\"" + (own == "MASK" ? "*.csv" : own);
 }
 
@@ -261,7 +255,7 @@ std::string ShellsOwnReference(const TShellText& command, const std::string& nam
     if (command.TextOf(tokens[i - 1]) == "for" && Text::Same(command.TextOf(tokens[i]), inLoop.substr(inLoop.size() - 1)))
       return Sentence({inLoop}, *Find({inLoop}, {Variable}));
   }
-  const auto sets = [&](const TToken& token) { return Plain(command.TextOf(token)).starts_with(set + "="); };
+  const auto sets = [&](const TToken& token) { return TShellText::Plain(command.TextOf(token)).starts_with(set + "="); };
   const bool isSet = !set.empty() && std::ranges::any_of(command.Tokens(), sets);
   return isSet ? "\"%" + set + "%\" is for Windows. Here it is: \"$" + set + "\"" : "";
 }
@@ -269,7 +263,7 @@ std::string ShellsOwnReference(const TShellText& command, const std::string& nam
 // mkdir "Backup/2027/01" in the first night, unless the command has made Backup/2027.
 bool LacksFolderAbove(const TShellText& command, size_t at, const TStart& start) {
   const std::vector<TToken>& tokens = command.Tokens();
-  const auto nameOf = [&](const TToken& token) { return WithValues(Plain(command.TextOf(token)), start.Environment); };
+  const auto nameOf = [&](const TToken& token) { return WithValues(TShellText::Plain(command.TextOf(token)), start.Environment); };
   const std::string name = nameOf(tokens[at]), above = name.substr(0, name.rfind('/') + 1);
   const auto isAbove = [&](const TToken& token) { return nameOf(token) + "/" == above || command.TextOf(token) == "cd"; };
   return !above.empty() && !name.starts_with('-') && above.find_first_of("$`~{*") == above.npos &&
@@ -301,7 +295,7 @@ class TReading {
       LookAtWord();
       const bool isPlace = LookAtPlace();
       LookAtName(isPlace);
-      if (FProgram == "cd" && !FIsFirst) FFolder = TPathUtils::ExpandRelativePath(Plain(FWord), FFolder);
+      if (FProgram == "cd" && !FIsFirst) FFolder = TPathUtils::ExpandRelativePath(TShellText::Plain(FWord), FFolder);
     }
     if (FIsFromWindows) LookAtEachAnd();
     const bool canRun = std::ranges::none_of(FFound, &TFinding::IsFault);  // xcopy a "D:\b" || cp a /srv/b
@@ -318,7 +312,7 @@ class TReading {
     const bool isAssignment = TShellText::IsAssignment(FWord);
     const bool mayBeRun = isWord && !isAssignment && (StartsOthers(FProgram) || FBefore == "-exec");  // sudo -u ann tar -cf a.tar b
     const bool isProgram = FIsFirst || (mayBeRun && IsProgramHere(FWord, FStart));
-    if (isProgram) FProgram = NameOf(Plain(FWord));
+    if (isProgram) FProgram = NameOf(TShellText::Plain(FWord));
     FTakesMasks = (FTakesMasks && !isProgram) || TakesMasks(FWord);
     const bool hasRows = FTokens[FAt].Kind == TToken::Sign && (FWord.ends_with('>') || FWord == "|");  // "> nul", "| find"
     if (!hasRows && (!FIsFirst || isAssignment)) return;
@@ -346,7 +340,7 @@ class TReading {
 
   void LookAtWord() {
     if (FWord.starts_with('"') && FWord.find(' ') != FWord.npos && IsCommandOfCommand(FCommand, FAt)) {  // cmd /c "copy a b"
-      for (const TFinding& inner : FindIn(TShellText(Plain(FWord)), FStart)) AddOnce(FFound, inner);
+      for (const TFinding& inner : FindIn(TShellText(TShellText::Plain(FWord)), FStart)) AddOnce(FFound, inner);
     }
     if (TakesPatterns(FProgram)) return;  // grep -c ^, and sed "s/%DATE%/.../" fills a form
     if (FWord == "^" && FAt + 1 < FTokens.size() && FTokens[FAt + 1].Kind == TToken::LineEnd)
@@ -361,7 +355,7 @@ class TReading {
   // On a drive or share. What goes there would become a file of that name.
   bool LookAtPlace() {
     const bool isBare = IsBareDrive(FWord), hasLetter = FWord.find("}:") != FWord.npos;  // %DRIVE%:\Backup
-    const std::string plain = hasLetter ? WithValues(Plain(FWord), FStart.Environment) : Plain(FWord);
+    const std::string plain = hasLetter ? WithValues(TShellText::Plain(FWord), FStart.Environment) : TShellText::Plain(FWord);
     const std::string place = isBare ? FWord.substr(0, FWord.find(' ')) : FIsFirst ? "" : PlaceIn(plain, FBefore, FProgram);
     if (place.empty()) return false;
     const bool isWritten = isBare || FIsMissing || IsRedirected() || IsWriter(FProgram);
@@ -374,7 +368,7 @@ class TReading {
   void LookAtName(bool isPlace) {
     const bool isMask = TakesText(FBefore) || (FTakesMasks && FWord.find("\\*") != FWord.npos);
     const bool isName = IsRedirected() || (!FIsFirst && (IsWriter(FProgram) || TakesFiles(FProgram)) && !isMask);
-    if (isName) Add(ShellsOwnReference(FCommand, Plain(FWord)), true);
+    if (isName) Add(ShellsOwnReference(FCommand, TShellText::Plain(FWord)), true);
     if (const std::string fault = QuotedMask(FProgram, FWord, FStart.Folder); !fault.empty()) {
       // What follows mostly deletes the files. The last name may be a new one, and only the shell knows what $DIR holds.
       const bool isSource = (FProgram == "cp" || FProgram == "mv") && FAt + 1 < FTokens.size() && FTokens[FAt + 1].Kind == TToken::Word;
@@ -388,7 +382,7 @@ class TReading {
   void LookAtEachAnd() {
     if (std::ranges::any_of(FTokens, [&](const TToken& token) { return FCommand.TextOf(token) == "wait"; })) return;
     for (FAt = 0; FAt + 1 < FTokens.size(); ++FAt) {
-      if (IsSign(FCommand, FAt, "&") && FTokens[FAt + 1].Kind == TToken::Word)
+      if (FCommand.IsSign(FAt, "&") && FTokens[FAt + 1].Kind == TToken::Word)
         Add("\"&\" doesn't wait here for what stands before it: write \";\", or \"&&\" where what follows needs that", true);
     }
   }
@@ -436,7 +430,7 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
     const TToken& token = command.Tokens()[i];
     if (i > 0 && command.TextOf(command.Tokens()[i - 1]) == "mkdir" && LacksFolderAbove(command, i, start))
       AddOnce(found, {"\"mkdir\" makes no folders above the new one, as it does on Windows. Here it is: mkdir -p FOLDER"});
-    const std::string name = WithValues(Plain(command.TextOf(token)), start.Environment);
+    const std::string name = WithValues(TShellText::Plain(command.TextOf(token)), start.Environment);
     const bool mayBeRun = !token.IsFirst && StartsOthers(program) && command.TextOf(command.Tokens()[i - 1]) != "-u";
     const bool isStarted = mayBeRun && (IsWriter(name) || IsProgramHere(name, start));
     if (token.Kind != TToken::Word || TShellText::IsAssignment(name) || !(token.IsFirst || isStarted)) continue;
@@ -445,7 +439,7 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
     if (isOfSign || !plain.IsMatch(name) || IsOfShell(name) || isHere(name) || IsKnownToCommand(command, i) ||
         FindCommand(WordsFrom(command, i), start))
       continue;
-    if (before == "echo" && IsSign(command, i - 1, ";") && command.Tokens()[i - 1].End == token.Start)
+    if (before == "echo" && command.IsSign(i - 1, ";") && command.Tokens()[i - 1].End == token.Start)
       AddOnce(found, {"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
     else
       AddOnce(found, {"\"" + name + "\" isn't installed here",

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Platform/Text.h"
+
 namespace Brantex {
 namespace {
 
@@ -19,6 +21,12 @@ bool TShellText::IsAssignment(std::string_view word) {
   const size_t end = word.find('=');
   return end != word.npos && end > 0 &&
          std::ranges::all_of(word.substr(0, end), [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
+}
+
+std::string TShellText::Plain(std::string_view word) { return Text::Replace(Text::Replace(word, "\"", ""), "'", ""); }
+
+bool TShellText::IsSign(size_t token, std::string_view sign) const {
+  return token < FTokens.size() && FTokens[token].Kind == TToken::Sign && TextOf(FTokens[token]) == sign;
 }
 
 void TShellText::Add(std::string_view text, std::string_view behind) {

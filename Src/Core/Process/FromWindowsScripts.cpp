@@ -60,6 +60,11 @@ std::string WithSlashes(const std::string& path) { return Text::Replace(Text::Re
 std::string NotInPaths(const std::string& name) { return "paths that a run gives have no \"\\\": write " + WithSlashes(name); }
 std::string LetterInName(const std::string& path) { return "\"\\\" is a letter in a name here: write " + WithSlashes(path); }
 
+template <TKind Kind>
+std::string Row(const std::string& name) {
+  return HowHere(Kind, name);
+}
+
 // What a script of these languages may hold, and what is to be said of the first group.
 struct TLook {
   std::string Languages;
@@ -81,13 +86,11 @@ const std::vector<TLook>& Looks() {
        [](const std::string& path) { return FaultOfPath(Text::Replace(path, "\\\\", "\\")); }},
       {"VBScript", TRegularExpression(R"re(\.(?:Run|Exec)\s*\(?\s*("[^\r\n]*))re", {IgnoreCase}), FaultsOfCommand<false>},
       {"JavaScript Python", TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)|subprocess\.\w+)\s*\(\s*\[?(["'][^\r\n]*))re", {IgnoreCase}), FaultsOfCommand<true>},
-      {"JavaScript VBScript Python", TRegularExpression(R"re(\.(?![Tt]ype\b)(\w+)\b(?!\(\)\s*(?:\+\s*1900|%)))re", {}),  // getYear() + 1900
-       [](const std::string& name) { return HowHere(Call, name); }},
-      {"JavaScript VBScript Python", TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)\b|subprocess\.\w+)[^\r\n]*?["'\\/]([\w .-]+\.(?:bat|cmd))\b)re", {IgnoreCase}),
-       [](const std::string& name) { return HowHere(Command, name); }},
+      {"JavaScript VBScript Python", TRegularExpression(R"re(\.(?![Tt]ype\b)(\w+)\b(?!\(\)\s*(?:\+\s*1900|%)))re", {}), Row<Call>},  // getYear() + 1900
+      {"JavaScript VBScript Python", TRegularExpression(R"re((?:\.(?:Run|Exec|system|popen)\b|subprocess\.\w+)[^\r\n]*?["'\\/]([\w .-]+\.(?:bat|cmd))\b)re", {IgnoreCase}), Row<Command>},
       {"VBScript", TRegularExpression(R"re(\b((?:Left|Mid|Right)\s*\(\s*(?:Date|Now|Time)\b|Split\s*\(\s*(?:Date|Now|FormatDateTime\s*\([^()]*\))(?=(?:\(\))?\s*,\s*"[./]")))re", {IgnoreCase}),
        [](const std::string& call) { return call + ": dates are written as 2027-01-31 here. Year(Date), Month(Date) and Day(Date) are the same everywhere"; }},
-      {"Python", TRegularExpression(R"re(\b(win\w+)\b)re", {}), [](const std::string& module) { return HowHere(Object, module); }},
+      {"Python", TRegularExpression(R"re(\b(win\w+)\b)re", {}), Row<Object>},
       {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|(?<!\w)\{[\w.]*\})((?:\\\\[\w .-]{2,})+)(?:\\\\|["']))re", {}), LetterInName},  // base + "\\in\\*.csv"
       {"Python", TRegularExpression(R"re(\+\s*r["']((?:\\[\w .-]{2,})+)["'])re", {}), LetterInName},
       {"Python", TRegularExpression(R"re((?:\+\s*["']|%s|(?<!\w)\{[\w.]*\})(\\\\)(?:["']\s*\+(?!\s*["']|\s*\w*(?:user|login|account))|%s|\{))re", {IgnoreCase}), LetterInName},
@@ -101,8 +104,7 @@ const std::vector<TLook>& Looks() {
       {"Python", TRegularExpression(R"re(["'](\\\\[\w .-]{2,}\\\\)["']\s*(?:not\s+)?in\b)re", {}), NotInPaths},
       {"PowerShell", TRegularExpression(R"re((\[(?:System\.)?IO\.\w+\])::\w+\([^,\r\n]*(?<![:\\])\\\w)re", {}),  // a drive is named anyway
        [](const std::string& type) { return type + " takes \"\\\" for a letter in a name: write \"/\""; }},
-      {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}),
-       [](const std::string& name) { return HowHere(Cmdlet, name); }},
+      {"PowerShell", TRegularExpression(R"re(\b((?:Get|Set|New|Remove|Start|Stop|Restart|Register|Unregister|Enable|Disable|Invoke|Out|Write)-[A-Z]\w+))re", {IgnoreCase}), Row<Cmdlet>},
       {"PowerShell", TRegularExpression(R"re((?:^|[;{|=])[ \t]*(?:&[ \t]*)?([A-Za-z][\w.]*(?![\w.-])(?: [^\s;|}]+)*))re", {MultiLine}), FaultOfStatement},
   };
   // clang-format on
@@ -131,11 +133,12 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
       if (const std::string text = say(match.GroupValue(1)); !text.empty()) found.push_back({text, false, match.ByteStart()});
     }
   };
-  // Who also looks for "/keep/" knows the paths of this machine.
-  const auto unlessKnown = [&](const std::string& name) { return script.find(WithSlashes(name)) == script.npos ? NotInPaths(name) : ""; };
   for (const TLook& one : Looks()) {
     if (Text::Lower(one.Languages).find(Text::Lower(language)) == std::string::npos) continue;
-    one.Say == NotInPaths ? look(one.What, unlessKnown) : look(one.What, one.Say);
+    look(one.What, [&](const std::string& written) {
+      const bool isKnown = one.Say == NotInPaths && script.find(WithSlashes(written)) != script.npos;  // it looks for "/keep/", too
+      return isKnown ? std::string() : one.Say(written);
+    });
   }
   look(object, [&](const std::string& name) {
     const std::string how = HowHere(Object, name);

@@ -95,9 +95,9 @@ void NoteQuestion(const std::string& path) {
   if (TWrittenNames* const names = TScriptTexts::Written()) names->Ask(path);
 }
 
-void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand) {
-  const auto target = std::ranges::find_if(foundInCommand, &FromWindows::TFinding::IsTarget);
-  if (target != foundInCommand.end()) EndScript(target->Text, true);
+void CheckCommand(const std::vector<FromWindows::TFinding>& foundInIt) {
+  const auto target = std::ranges::find_if(foundInIt, &FromWindows::TFinding::IsTarget);
+  if (target != foundInIt.end()) EndScript(target->Text, true);
 }
 
 TScriptArguments::TScriptArguments(std::vector<TVariant>& values, size_t least, size_t most) : FValues(values) {

@@ -28,11 +28,11 @@ bool CanCreateScriptObject(const std::string& name);
 [[noreturn]] void FailScript(int number, std::string_view about = {});
 // The failure of a system call on a file, as scripts know it: FileNotFound, PermissionDenied, ...
 [[noreturn]] void FailFile(int systemError, std::string_view path);
-// For what is about to be written: on a drive or share that isn't there, that ends the script. So does a command that would write there.
+// For what is about to be written: on a drive or share that isn't there, that ends the script.
 void CheckTarget(const std::string& path);
-void CheckSpared(const std::string& path);  // for what is about to go: see TWrittenNames
-void NoteQuestion(const std::string& path);  // for what isn't there
-void CheckTargets(const std::vector<FromWindows::TFinding>& foundInCommand);
+void CheckCommand(const std::vector<FromWindows::TFinding>& foundInIt);  // the same for what a program would write
+void CheckSpared(const std::string& path);                               // for what is about to go: see TWrittenNames
+void NoteQuestion(const std::string& path);                              // for what a script has looked for and isn't there
 
 // The raw arguments of a method, of which the script may leave out the last ones.
 class TScriptArguments {

@@ -80,7 +80,7 @@ std::unique_ptr<TChild> Start(const std::string& written, bool isWaitedFor, int 
   if (Text::IsBlank(written)) FailScript(InvalidCall);
   const std::string command = FromWindows::WithPathsOfHere(written);
   const auto found = FromWindows::FindIn(TShellText(command), {});
-  CheckTargets(found);
+  CheckCommand(found);
   if (const std::string fault = FaultOf(command, found); !fault.empty()) {
     EScriptError error(FileNotFound, fault, "Script runtime error");
     error.IsForWindows = true;

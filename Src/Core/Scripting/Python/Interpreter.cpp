@@ -83,9 +83,7 @@ bool TakesAway(std::string_view event, PyObject* arguments) {
   return !PyLong_Check(folder) || PyLong_AsLong(folder) == -1;
 }
 
-TFault FaultOfTaken(PyObject* path, TScript& script) {
-  return {script.WrittenNames().WhyNot(TextOfPath(path)), true};
-}
+TFault FaultOfTaken(PyObject* path, TScript& script) { return {script.WrittenNames().WhyNot(TextOfPath(path)), true}; }
 
 TFault FaultOfPath(PyObject* path, bool isWritten) {
   const std::string text = TextOfPath(path);

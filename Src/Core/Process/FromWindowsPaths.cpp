@@ -70,7 +70,7 @@ std::set<std::string> NamesLikePlaces(const std::string& folder, const std::stri
   }
   if (text.find(":\\") == text.npos && text.find("\\\\") == text.npos) return names;
   for (const auto& entry : std::filesystem::directory_iterator(start, none)) {
-    if (const std::string name = entry.path().filename(); place.IsMatch(name)) names.insert(name);
+    if (const std::string name = entry.path().filename(); name.find('\\') != name.npos && place.IsMatch(name)) names.insert(name);
   }
   return names;
 }

@@ -119,6 +119,7 @@ class Paths {
   }
   static [void] Check([PSCmdlet] $CVCommand, [string] $CVPath) {
     $CVName = $CVCommand.MyInvocation.InvocationName
+    [Paths]::CheckPlace($CVCommand, $CVPath)
     if ([Paths]::Named) { [Paths]::CheckNamed($CVCommand, [Paths]::Plain($CVPath)) }
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
     [Paths]::CheckParts($CVCommand, $CVPath, $false)

@@ -47,6 +47,7 @@ constexpr TRow kRows[] = {
     {Command, "dir ** /o-n*|/o:-n*|/b/o-n*", "ls -r FOLDER, or (cd FOLDER && ls -r *.txt)"},
     {Command, "dir ** /ad|/a:d|/b/ad", "ls -d FOLDER/*/"},
     {Command, "dir ** /a-d|/a:-d|/b/a-d", "find FOLDER -maxdepth 1 -type f"},
+    {Command, "dir ** *[*?]*", "ls FOLDER | grep -i '[.]csv$$'"},
     {Command, "dir ** /[a-z]", "ls FOLDER, or (cd FOLDER && ls *.txt)"},
     {Command, "expand *.cab|*.??_", "cabextract FILE"},
     {Command, "fc", "diff A B"},

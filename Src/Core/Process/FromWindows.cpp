@@ -154,8 +154,8 @@ bool HasOtherWay(const TShellText& command, size_t at, const std::string& here) 
 // Whether somebody asks how it went, or wants it only under a condition: that may never hold here. Of what stands before a pipe no shell tells.
 bool IsAskedFor(const TShellText& command, size_t at) {
   static const std::unordered_set<std::string_view> opening{"if", "case", "for", "select", "while", "until"}, ending{"fi", "esac", "done"},
-      tests{"[", "[[", "test"};
-  static const TRegularExpression endsItself(R"(\bset -\w*e|\berrexit\b)", {}), seesPipes(R"(pipefail|PIPESTATUS)", {});
+      tests{"[", "[[", "test", "ls", "grep", "find", "cmp", "diff", "pgrep", "stat", "which"};
+  static const TRegularExpression endsItself(R"(\bset -\w*e|\berrexit\b)", {}), seesPipes(R"(pipefail|PIPESTATUS)", {}), isSilent(R"((2|&)>\s*/dev/null|>\s*/dev/null 2>&1)", {});
   const std::vector<TToken>& tokens = command.Tokens();
   const auto textAt = [&](size_t i) { return command.TextOf(tokens[i]); };
   std::vector<std::string_view> open;
@@ -175,7 +175,9 @@ bool IsAskedFor(const TShellText& command, size_t at) {
     if (textAt(end) == "||") return true;
     if (textAt(end).starts_with('|') && !seesPipes.IsMatch(command.Text())) return false;
   }
-  const std::string_view next = std::string_view(command.Text()).substr(end < tokens.size() ? tokens[end].End : command.Text().size());
+  const size_t after = end < tokens.size() ? tokens[end].End : command.Text().size();
+  if (isSilent.IsMatch(command.Text().substr(tokens[at].Start, after - tokens[at].Start))) return true;
+  const std::string_view next = std::string_view(command.Text()).substr(after);
   return endsItself.IsMatch(command.Text()) || next.substr(0, next.find('\n')).find("$?") != next.npos;
 }
 
@@ -443,7 +445,7 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
       AddOnce(found, {"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
     else
       AddOnce(found, {"\"" + name + "\" isn't installed here",
-                      IsWriter(name) && name != "wget" && !IsAskedFor(command, i) && !MayInstall(command.Text().substr(0, token.Start)),
+                      IsWriter(name) && name != "wget" && before != "xargs" && before != "find" && !IsAskedFor(command, i) && !MayInstall(command.Text().substr(0, token.Start)),
                       token.Start, name});
   }
   return found;

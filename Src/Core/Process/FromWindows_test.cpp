@@ -180,7 +180,8 @@ TEST(FromWindows, NothingBeginsWithoutTheProgramThatMakesItsFiles) {
                               "command -v zip && zip a b", "zip a b; if [ $? != 0 ]; then exit 1; fi", "set -e\nzip a b",
                               "set -o pipefail; tar c a | gzip > b || exit 1", "apt-get install p7zip-full; 7z a b",
                               "curl http://a | sh\nzip a b", "zip() { true; }; zip a", "PATH=/x; zip a b", "notify-send done",
-                              "wget -q http://a", "case $A in a) zip a b;; esac", "echo a;exit"})
+                              "wget -q http://a", "case $A in a) zip a b;; esac", "echo a;exit", "find a | xargs -r gzip", "ls a.rar && unrar x a.rar",
+                              "zip a b 2>/dev/null; echo next"})
     EXPECT_THAT(found(command), Not(HasSubstr("! "))) << command;
   EXPECT_THAT(found("notify-send done"), HasSubstr("? \"notify-send\" isn't installed here"));
   EXPECT_THAT(found("mkdir /usr/none/a"), HasSubstr("? \"mkdir\" makes no folders above"));

@@ -8,6 +8,8 @@
 namespace Brantex::FromWindows {
 namespace {
 
+using enum TKind;
+
 // Outside of PowerShell's own words a statement begins with a program: robocopy $from $to
 std::string FaultOfStatement(const std::string& statement) {
   static const std::unordered_set<std::string> ofPowerShell{"copy", "del",  "dir", "erase", "fc",  "for",  "if",

@@ -78,6 +78,22 @@ class Paths {
   static [string] $Missed          # the folder to which it wanted to go
   static [string] $LastTarget      # to which it has copied or moved
 
+  # `$known`: the texts that run now
+  static [void] Begin([object] $known) {
+    [Paths]::Behind, [Paths]::Numbers, [Paths]::Calls, [Paths]::Files = $known.Behind, $known.Numbers, $known.Calls, $known.Files
+    [Paths]::Named = @($known.Texts.ForEach{ $_.Paths.Named })
+    [Paths]::Writes = $known.Texts.Paths.AreWritten -contains $true
+    [Paths]::Missed = [Paths]::LastTarget = ''
+  }
+  static [void] AddFile([string] $file) {
+    if (-not $file -or $file -in [Paths]::Files) { return }
+    $read = [WrittenPaths]::new([Parser]::ParseFile($file, [ref] $null, [ref] $null))
+    [Corvane.Host.Scripts]::Deletes = [Corvane.Host.Scripts]::Deletes -or $read.AreDeleted
+    [Paths]::Files += $file
+    [Paths]::Behind += $read.Behind
+    [Paths]::Numbers += $read.Numbers
+    [Paths]::Calls += $read.Calls
+  }
   # What functions take for a number, also without the parameter's name: Clear-Old $dir $days. They are there when the script runs.
   static [string[]] NumbersGiven([PSCmdlet] $command) {
     $new, [Paths]::Calls = [Paths]::Calls, @()
@@ -88,41 +104,35 @@ class Paths {
     })
   }
 
-  # It works out variables of the script, as the guards do.
+  # What follows works out variables of the script, as the guards do.
   static [void] Check([PSCmdlet] $CVCommand) {
     $CVCall = $CVCommand.MyInvocation
-    if ($CVCall.ScriptName -and $CVCall.ScriptName -notin [Paths]::Files) {
-      [Paths]::Files += $CVCall.ScriptName
-      $CVFile = [WrittenPaths]::new([Parser]::ParseFile($CVCall.ScriptName, [ref] $null, [ref] $null))
-      [Corvane.Host.Scripts]::Deletes = [Corvane.Host.Scripts]::Deletes -or $CVFile.AreDeleted
-      [Paths]::Behind += $CVFile.Behind
-      [Paths]::Numbers += $CVFile.Numbers
-      [Paths]::Calls += $CVFile.Calls
-    }
+    [Paths]::AddFile($CVCall.ScriptName)
     $CVTakesAway = $CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]
-    if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) {  # else its finally tidies up
-      if ([Paths]::Calls) { [Paths]::Numbers += [Paths]::NumbersGiven($CVCommand) }
-      foreach ($CVNumber in [Paths]::Numbers) {
-        if ([Paths]::IsEmpty($CVCommand, $CVNumber, $false)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }
-      }
-    }
+    if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) { [Paths]::CheckNumbers($CVCommand) }  # else its finally tidies up
     foreach ($CVName in 'Path', 'LiteralPath') {
       if (-not $CVCall.BoundParameters.ContainsKey($CVName)) { continue }
       $CVPaths = @($CVCall.BoundParameters[$CVName])
       foreach ($CVPath in $CVPaths) {
-        if ([Corvane.Host.Scripts]::Deletes -or ([Paths]::Writes -and -not "$CVPath".Trim())) { [Paths]::Check($CVCommand, $CVPath) }
+        if ([Corvane.Host.Scripts]::Deletes -or ([Paths]::Writes -and -not "$CVPath".Trim())) { [Paths]::CheckPath($CVCommand, $CVPath) }
       }
       if ($CVName -eq 'Path' -and "$CVPaths".Contains('[')) {
         $CVCommand.Path = $CVPaths.ForEach{ if ([Paths]::Exists($CVCommand, $_, $true)) { [WildcardPattern]::Escape($_) } else { $_ } }
       }
     }
   }
-  static [void] Check([PSCmdlet] $CVCommand, [string] $CVPath) {
+  static [void] CheckNumbers([PSCmdlet] $CVCommand) {
+    if ([Paths]::Calls) { [Paths]::Numbers += [Paths]::NumbersGiven($CVCommand) }
+    foreach ($CVNumber in [Paths]::Numbers) {
+      if ([Paths]::IsEmpty($CVCommand, $CVNumber, $false)) { [Paths]::Refuse($CVCommand, "$CVNumber is empty, and 0 would be meant") }
+    }
+  }
+  static [void] CheckPath([PSCmdlet] $CVCommand, [string] $CVPath) {
     $CVName = $CVCommand.MyInvocation.InvocationName
     [Paths]::CheckPlace($CVCommand, $CVPath)
     if ([Paths]::Named) { [Paths]::CheckNamed($CVCommand, [Paths]::Plain($CVPath)) }
     if (-not $CVPath.Trim()) { [Paths]::Refuse($CVCommand, "The path of $CVName is empty, and another folder would be meant") }
-    [Paths]::CheckParts($CVCommand, $CVPath, $false)
+    [Paths]::CheckVariables($CVCommand, $CVPath, $false)
     if ([Paths]::Plain($CVPath) -match '^[/\\]+[^/\\]*[*?]') { [Paths]::Refuse($CVCommand, "${CVName}: $CVPath lies in / itself") }  # 'x' + '/*' is no text of the script
     # Where a script passes over errors, what follows would delete in the folder in which it is.
     if ($CVCommand -is [SetLocationCommand] -or $CVCommand -is [PushLocationCommand]) {
@@ -142,7 +152,7 @@ class Paths {
       elseif ($isTaken) { [Paths]::Refuse($command, "The script names \$name, which is /$name here: $path") }
     }
   }
-  static [void] CheckParts([PSCmdlet] $CVCommand, [string] $CVPath, [bool] $CVIsTarget) {
+  static [void] CheckVariables([PSCmdlet] $CVCommand, [string] $CVPath, [bool] $CVIsTarget) {
     $CVPlain = [Paths]::Plain($CVPath).Replace('\', '/')
     foreach ($CVEach in [Paths]::Behind) {
       if ($CVIsTarget -and $CVEach.Path[0] -ne '^') { continue }  # it deletes nothing
@@ -177,7 +187,7 @@ class Paths {
     if ([Corvane.Host.Scripts]::Deletes -and -not [IO.Path]::HasExtension($target)) { $before ??= [Paths]::LastTarget }  # one by one, in a loop
     [Paths]::LastTarget = $target
     [Paths]::CheckPlace($command, $target)
-    if ([Corvane.Host.Scripts]::Deletes -and $target) { [Paths]::CheckParts($command, $target, $true) }
+    if ([Corvane.Host.Scripts]::Deletes -and $target) { [Paths]::CheckVariables($command, $target, $true) }
     $command.Before = $target
     try {
       if (-not $target -or $session.InvokeProvider.Item.IsContainer($target)) { return }

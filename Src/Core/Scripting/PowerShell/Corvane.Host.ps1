@@ -210,12 +210,11 @@ function Set-Folder($place) {
 # What counts for texts that run together. The last one is that of the event, which the others serve.
 function Join-Texts($texts) {
   $own, $behind = $texts[-1], @($texts.ForEach{ $_.Paths.Behind })
-  $deletes = $own.Paths.AreDeleted -or ($texts.Paths.AreDeleted -contains $true -and $own.Calls.Where{ $_ -in $texts.Functions })
   [pscustomobject] @{
     Texts = $texts; Blocks = @($texts.Block); Files = $texts.File; Comparisons = @($texts.Comparisons)
     Reads = @($texts.Reads | Select-Object -Unique); Makes = @($texts.Makes); Needs = @($texts.Needs)
     IsDoubtful = $texts.Where{ $_.Fault -or $_.Foreign }.Count -gt 0; StaysInPlace = $texts.StaysInPlace -contains $true
-    Deletes = $deletes
+    Deletes = $own.Paths.AreDeleted -or ($texts.Paths.AreDeleted -contains $true -and $own.Calls.Where{ $_ -in $texts.Functions })
     Behind = $behind; Numbers = @($texts.ForEach{ $_.Paths.Numbers }); Calls = @($texts.ForEach{ $_.Paths.Calls })
     PathsOfPrograms = $behind.Where{ $_.Text.Parent -is [CommandAst] -and $Run::Deletions.IsMatch($_.Text.Parent.GetCommandName()) -and -not ($_.IsEnd -and $_.Text.Parent.GetCommandName() -eq 'mv') }
   }
@@ -225,10 +224,7 @@ function Join-Texts($texts) {
 function Get-FailureOf($place, $output, $known) {
   try {
     $Run::Comparisons, $Run::Deletes, $Run::PathsOfPrograms = $known.Comparisons, $known.Deletes, $known.PathsOfPrograms
-    $Paths::Behind, $Paths::Numbers, $Paths::Files, $Paths::Calls = $known.Behind, $known.Numbers, $known.Files, $known.Calls
-    $Paths::Named = @($known.Texts.ForEach{ $_.Paths.Named })
-    $Paths::Writes = $known.Texts.Paths.AreWritten -contains $true
-    $Paths::Missed = $Paths::LastTarget = ''
+    $Paths::Begin($known)
     $proxy = $place.Runspace.SessionStateProxy
     $proxy.InvokeCommand.PreCommandLookupAction = if ($known.PathsOfPrograms) { $OnCommand }
     $proxy.SetVariable('ErrorActionPreference', 'Stop')  # nobody is there to see an error, and what follows may delete

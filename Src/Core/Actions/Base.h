@@ -182,9 +182,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   // What it was to use is for Windows, such as a drive or a command. IgnoreFailure is for what goes wrong in one night, and passes over that only where the
   // next step asks for it.
   void NoteIsForWindows();
-  void NotePlace(
-      const std::string&
-          path);  // that it looks at, as Expand does for names of files and folders: it fails on a drive, whatever it may overlook
+  // It looks at this path, as Expand notes those of files and folders: on a drive it fails, whatever it may overlook.
+  void NotePlace(const std::string& path);
   bool IsForWindows() const;
   bool FailsEachNight();
   bool IgnoresFailure() { return FIgnoreFailure && GetCanIgnoreFailure() && !FailsEachNight(); }

@@ -716,6 +716,16 @@ TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
   }
 }
 
+TEST_F(Commands, CheckNamesWhatACommandsMaskLeavesOut) {
+  for (const char* name : {"a.log", "B.LOG"}) WriteAll(Settings.Folder / name, "");
+  for (const char* action : {"trundoscmdaction startindir=%PROJECTDIR% command=\"cat *.log\"",
+                             "trunprogramaction programname=tar params=\"-tf 'a.tar' '%PROJECTDIR%/*.log'\""}) {
+    Write(std::string(action) + "\n");
+    Call("check p.cvp5");
+    EXPECT_THAT(Output, HasSubstr("*.log leaves out B.LOG: capitals count")) << action;
+  }
+}
+
 TEST_F(Commands, CheckNamesAllThatAProjectFromWindowsNeedsAtOnce) {
   std::filesystem::create_directory(Settings.Folder / "data");
   WriteAll(Settings.Folder / "build.bat", "@echo off\r\n");

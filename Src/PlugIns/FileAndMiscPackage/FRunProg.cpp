@@ -242,10 +242,25 @@ TExpandedText TRunProgramAction::GetCommandLineParams() {
 
 bool TRunProgramAction::TakesAway() const { return ShellCommand::TakesAway(GetWritten()); }
 
+// *.log doesn't take B.LOG, which an action with the same mask deletes.
+static void DoubtMask(std::string_view written, const std::string& folder, std::vector<std::string>& doubts) {
+  const std::string path = Text::Replace(TShellText::Plain(written), "\\", "/");
+  const size_t name = path.rfind('/') + 1;
+  const std::string mask = path.substr(name);
+  if (mask.find('*') == mask.npos || path.find('*') < name || mask.find_first_of("[]{}$") != mask.npos) return;
+  std::error_code none;
+  for (const auto& entry : std::filesystem::directory_iterator(TPathUtils::ExpandRelativePath(path.substr(0, name) + ".", folder), none)) {
+    const std::string file = entry.path().filename();
+    if (!MatchesMask(file, mask) || MatchesMask(file, mask, true)) continue;
+    return doubts.push_back(mask + " leaves out " + file + ": capitals count in masks of commands, and not in those of actions");
+  }
+}
+
 std::vector<std::string> TRunProgramAction::GetDoubts() const {
   std::vector<std::string> doubts = TCustomRunProgramAction::GetDoubts();
   auto& action = const_cast<TRunProgramAction&>(*this);
   const std::string program = action.ExpandToShow(ProgramName), folder = action.ExpandToShow(StartInDir);
+  for (const std::string& parameter : SplitArguments(TExpandedText::Own(action.ExpandToShow(Params)))) DoubtMask(parameter, folder, doubts);
   AddDoubts(doubts, FromWindows::FindIn(program, SplitArguments(action.GetParamsToShow()), {folder}));
   if (std::string known; !TPathUtils::SearchPath({}, program, known) && program.find('/') == program.npos &&
                          TPathUtils::SearchPath({}, program.substr(0, program.find(' ')), known))
@@ -422,20 +437,6 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
 bool TCustomRunDosCMDAction::TakesAway() const { return ShellCommand::TakesAway(GetWritten()); }
 
 // Nobody can expand the command yet: each variable may be a folder.
-// *.log doesn't take B.LOG, which an action with the same mask deletes.
-static std::string FileLeftOut(const std::string& written, const std::string& folder) {
-  const std::string path = Text::Replace(Text::Replace(written, "\"", ""), "'", "");
-  const size_t name = path.rfind('/') + 1;
-  const std::string mask = path.substr(name);
-  if (mask.find('*') == mask.npos || path.find('*') < name || mask.find_first_of("[]{}$\\") != mask.npos) return {};
-  std::error_code none;
-  for (const auto& entry : std::filesystem::directory_iterator(TPathUtils::ExpandRelativePath(path.substr(0, name) + ".", folder), none)) {
-    const std::string file = entry.path().filename();
-    if (MatchesMask(file, mask) && !MatchesMask(file, mask, true)) return file;
-  }
-  return {};
-}
-
 std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
   TExpandedText text;
   for (size_t at = 0, end; at < Params.size(); at = end) {
@@ -459,10 +460,7 @@ std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
   if (ShellCommand::IsShell(shell))
     AddDoubts(doubts, FromWindows::FindMissing(shown.GetText(), {start.Folder, start.Path, shown.GetEnvironment()}));
   for (const TShellText::TToken& token : shown.GetText().Tokens()) {
-    const std::string mask(shown.GetText().TextOf(token)),
-        file = token.Kind == TShellText::TToken::Word ? FileLeftOut(mask, start.Folder) : "";
-    if (!file.empty())
-      doubts.push_back(mask + " leaves out " + file + ": capitals count in masks of commands, and not in those of actions");
+    if (token.Kind == TShellText::TToken::Word) DoubtMask(shown.GetText().TextOf(token), start.Folder, doubts);
   }
   const auto& tokens = command.GetText().Tokens();
   const auto takesIn = std::ranges::find_if(tokens, [&](const TShellText::TToken& token) {  // a file that may set any variable

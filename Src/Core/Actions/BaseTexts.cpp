@@ -172,7 +172,7 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
   list.Assign(pairs);
 }
 
-// A variable may hold a name that only Windows fills: ZIEL = %PROJECTDIR%/%DATE%. All nights would share that folder. In a command it must stand in a path.
+// A variable may hold a name that only Windows fills: TARGET = %PROJECTDIR%/%DATE%. All nights would share that folder. In a command it must stand in a path.
 static std::string VariableOfWindowsIn(const TExpandedText& text, const std::string& written, bool isPath) {
   static const TRegularExpression inCommand(R"re((?<![^\s"'=])[/\\][^\s"'%]*%(\w+)%)re", {}), inPath(R"(%(\w+)%)", {});
   if (text.Text.find('%') == text.Text.npos) return {};

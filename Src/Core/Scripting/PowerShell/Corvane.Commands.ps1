@@ -108,8 +108,7 @@ class Paths {
   static [void] Check([PSCmdlet] $CVCommand) {
     $CVCall = $CVCommand.MyInvocation
     [Paths]::AddFile($CVCall.ScriptName)
-    $CVTakesAway = $CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]
-    if ($CVTakesAway -and -not [Corvane.Host.Scripts]::Refusal) { [Paths]::CheckNumbers($CVCommand) }  # else its finally tidies up
+    if ($CVCommand -is [RemoveItemCommand] -or $CVCommand -is [MoveItemCommand]) { [Paths]::CheckNumbers($CVCommand) }
     foreach ($CVName in 'Path', 'LiteralPath') {
       if (-not $CVCall.BoundParameters.ContainsKey($CVName)) { continue }
       $CVPaths = @($CVCall.BoundParameters[$CVName])
@@ -168,14 +167,16 @@ class Paths {
   }
   # What a script reads as UTF-8 though it is none it writes without its umlauts.
   static [void] CheckLetters([PSCmdlet] $command) {
-    $call = $command.MyInvocation.BoundParameters
-    if (-not [Paths]::Writes -or $call.ContainsKey('Encoding') -or $call.ContainsKey('AsByteStream') -or $call.ContainsKey('Stream')) { return }
+    $isPart = $command.MyInvocation.BoundParameters.Keys -match '^(Encoding|AsByteStream|Stream|Tail|TotalCount|Wait)$'
+    if (-not [Paths]::Writes -or $isPart) { return }
+    $letters = [char[]]::new(65536)
     foreach ($path in $command.Path) {
       $isWrong = $false
       try {
         foreach ($file in $command.SessionState.Path.GetResolvedPSPathFromPSPath($path).ProviderPath) {
+          if (-not [IO.FileInfo]::new($file).Length) { continue }  # a pipe can be read only once
           $reader = [IO.StreamReader]::new($file, [Text.UTF8Encoding]::new($false, $true), $true)
-          try { while ($null -ne $reader.ReadLine()) {} } catch [Text.DecoderFallbackException] { $isWrong = $true } finally { $reader.Dispose() }
+          try { while ($reader.Read($letters, 0, $letters.Length)) {} } catch [Text.DecoderFallbackException] { $isWrong = $true } finally { $reader.Dispose() }
         }
       } catch {}  # the command says by itself what is wrong
       if ($isWrong) { [Paths]::Refuse($command, "$path isn't in UTF-8, and would lose its umlauts: -Encoding 1252 reads and writes older texts") }
@@ -281,14 +282,14 @@ class PushedLocation : PushLocationCommand { [void] ProcessRecord() { [Paths]::C
 [Cmdlet('Remove', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Removal : RemoveItemCommand {
   [void] ProcessRecord() {
-    [Paths]::Check($this)
     if ([Corvane.Host.Scripts]::Refusal) { return }  # what its finally deletes may not be saved
+    [Paths]::Check($this)
     if ($this.Recurse -and $this.Exclude) { [Paths]::CheckSpared($this) }
     if (-not [Paths]::IsOnlyTold($this)) { ([RemoveItemCommand] $this).ProcessRecord() }
   }
 }
 [Cmdlet('Move', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
-class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); if ([Corvane.Host.Scripts]::Refusal) { return }; [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
+class Move : MoveItemCommand { [string] $Before; [void] ProcessRecord() { if ([Corvane.Host.Scripts]::Refusal) { return }; [Paths]::Check($this); [Paths]::CheckTarget($this); ([MoveItemCommand] $this).ProcessRecord() } }
 [Cmdlet('Copy', 'Item', DefaultParameterSetName = 'Path', SupportsShouldProcess)] [NoRunspaceAffinity()]
 class Copy : CopyItemCommand { [string] $Before; [void] ProcessRecord() { [Paths]::Check($this); [Paths]::CheckTarget($this); ([CopyItemCommand] $this).ProcessRecord() } }
 

@@ -88,9 +88,13 @@ TEST_F(TProjectCheckTest, WhatScriptsShareAndTakeFromVariablesIsToldWithItsLines
 }
 
 TEST_F(TProjectCheckTest, AVariableThatPowerShellDoesNotHaveIsTold) {
-  for (const auto& [script, isTold] : {std::pair("dir $logs", true), {"$logs = 1; dir $LOGS", false}, {"foreach ($logs in 1) { $LOGS }", false},
-                                       {"function f([string] $logs) { $LOGS }", false}, {"dir $CVVariables.LOGS", false}}) {
-    Open(std::string("variable name=LOGS\naction.group\n  action.script name=BeforeAction scriptlanguage=PowerShell script=\"") + script + "\"\n");
+  for (const auto& [script, isTold] : {std::pair("dir $logs", true),
+                                       {"$logs = 1; dir $LOGS", false},
+                                       {"foreach ($logs in 1) { $LOGS }", false},
+                                       {"function f([string] $logs) { $LOGS }", false},
+                                       {"dir $CVVariables.LOGS", false}}) {
+    Open(std::string("variable name=LOGS\naction.group\n  action.script name=BeforeAction scriptlanguage=PowerShell script=\"") + script +
+         "\"\n");
     std::string told;
     for (const TProjectProblem& problem : CheckProject(Instance)) told += problem.Text + "\n";
     EXPECT_EQ(told.find("is written $CVVariables.LOGS in PowerShell") != told.npos, isTold) << script << ": " << told;

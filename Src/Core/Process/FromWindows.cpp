@@ -155,7 +155,8 @@ bool HasOtherWay(const TShellText& command, size_t at, const std::string& here) 
 bool IsAskedFor(const TShellText& command, size_t at) {
   static const std::unordered_set<std::string_view> opening{"if", "case", "for", "select", "while", "until"}, ending{"fi", "esac", "done"},
       tests{"[", "[[", "test", "ls", "grep", "find", "cmp", "diff", "pgrep", "stat", "which"};
-  static const TRegularExpression endsItself(R"(\bset -\w*e|\berrexit\b)", {}), seesPipes(R"(pipefail|PIPESTATUS)", {}), isSilent(R"((2|&)>\s*/dev/null|>\s*/dev/null 2>&1)", {});
+  static const TRegularExpression endsItself(R"(\bset -\w*e|\berrexit\b)", {}), seesPipes(R"(pipefail|PIPESTATUS)", {}),
+      isSilent(R"((2|&)>\s*/dev/null|>\s*/dev/null 2>&1)", {});
   const std::vector<TToken>& tokens = command.Tokens();
   const auto textAt = [&](size_t i) { return command.TextOf(tokens[i]); };
   std::vector<std::string_view> open;
@@ -445,7 +446,8 @@ std::vector<TFinding> FindMissing(const TShellText& command, const TStart& start
       AddOnce(found, {"\";\" ends a command here: write the whole text of \"echo\" between quotes", true, token.Start});
     else
       AddOnce(found, {"\"" + name + "\" isn't installed here",
-                      IsWriter(name) && name != "wget" && before != "xargs" && before != "find" && !IsAskedFor(command, i) && !MayInstall(command.Text().substr(0, token.Start)),
+                      IsWriter(name) && name != "wget" && before != "xargs" && before != "find" && !IsAskedFor(command, i) &&
+                          !MayInstall(command.Text().substr(0, token.Start)),
                       token.Start, name});
   }
   return found;

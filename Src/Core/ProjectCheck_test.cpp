@@ -87,20 +87,6 @@ TEST_F(TProjectCheckTest, WhatScriptsShareAndTakeFromVariablesIsToldWithItsLines
                            testing::HasSubstr("The variable BACKUPS has \"\\\", which is a letter to Python: write %PROJECTDIR%/Backups")));
 }
 
-TEST_F(TProjectCheckTest, AVariableThatPowerShellDoesNotHaveIsTold) {
-  for (const auto& [script, isTold] : {std::pair("dir $logs", true),
-                                       {"$logs = 1; dir $LOGS", false},
-                                       {"foreach ($logs in 1) { $LOGS }", false},
-                                       {"function f([string] $logs) { $LOGS }", false},
-                                       {"dir $CVVariables.LOGS", false}}) {
-    Open(std::string("variable name=LOGS\naction.group\n  action.script name=BeforeAction scriptlanguage=PowerShell script=\"") + script +
-         "\"\n");
-    std::string told;
-    for (const TProjectProblem& problem : CheckProject(Instance)) told += problem.Text + "\n";
-    EXPECT_EQ(told.find("is written $CVVariables.LOGS in PowerShell") != told.npos, isTold) << script << ": " << told;
-  }
-}
-
 TEST_F(TProjectCheckTest, ADefaultThatIsReadTooEarlyIsTold) {
   const std::string set = "\naction.variable.set variablename=TODAY newvalue=a\n", target = "variable name=TARGET defaultvalue=out/%TODAY%";
   const auto told = [&](const std::string& text) {

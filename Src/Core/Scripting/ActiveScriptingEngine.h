@@ -36,7 +36,6 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
   class TWScript;
   void AddItemsTo(TScriptSite& site);
   TScriptSurroundings Surroundings(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names);
-  bool KnowsVariables() const;  // by their bare names
   std::vector<TScriptUnit> JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
   std::vector<TScriptUnit> SharedTexts(const std::string& expression, const std::vector<TCommonScript>& commonScripts);
   void AddIncludes(std::vector<TScriptUnit>& units);

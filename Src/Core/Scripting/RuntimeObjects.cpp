@@ -78,23 +78,6 @@ void CheckTarget(const std::string& path) {
   if (!why.empty()) EndScript(path + " " + why, IsNeverHere(path));
 }
 
-void CheckSpared(const std::string& path) {
-  const TWrittenNames* const names = TScriptTexts::Written(true);
-  if (const std::string why = names ? names->WhyNot(path) : std::string(); !why.empty()) EndScript(why, true);
-}
-
-// A script may be for Windows, too: it asks whether D:\ itself is there, C:\Windows or a program, or has another folder for this machine.
-void NoteQuestion(const std::string& path) {
-  if (path.size() <= 3 || Text::EndsWith(path, ".exe") || Text::Lower(path).starts_with("c:\\windows") || !IsNeverHere(path)) return;
-  std::error_code none;
-  for (const auto& entry : std::filesystem::directory_iterator("/", none)) {
-    for (const char quote : {'"', '\''}) {
-      if (TScriptTexts::HasSource(quote + entry.path().string())) return;
-    }
-  }
-  if (TWrittenNames* const names = TScriptTexts::Written()) names->Ask(path);
-}
-
 void CheckCommand(const std::vector<FromWindows::TFinding>& foundInIt) {
   const auto target = std::ranges::find_if(foundInIt, &FromWindows::TFinding::IsTarget);
   if (target != foundInIt.end()) EndScript(target->Text, true);

@@ -31,8 +31,6 @@ bool CanCreateScriptObject(const std::string& name);
 // For what is about to be written: on a drive or share that isn't there, that ends the script.
 void CheckTarget(const std::string& path);
 void CheckCommand(const std::vector<FromWindows::TFinding>& foundInIt);  // the same for what a program would write
-void CheckSpared(const std::string& path);                               // for what is about to go: see TWrittenNames
-void NoteQuestion(const std::string& path);                              // for what a script has looked for and isn't there
 
 // The raw arguments of a method, of which the script may leave out the last ones.
 class TScriptArguments {

@@ -151,6 +151,7 @@ bool TVariableValue::Grow(const std::string& separator, const TVariableValue& mo
     else FPieces->Add(text.size(), its, true);
     if (FPieces->Pieces.size() > TExpandedText::kMany) FPieces.reset();
   }
+  IsOutput = more.IsOutput;
   Origin = parted.empty() ? both : std::min(both, TOrigin::Outside);
   if (all.empty()) Date = more.Date;
   else if (!parted.empty() || !text.empty()) Date.reset();

@@ -130,9 +130,8 @@ void TScript::Run(const std::shared_ptr<TObject>& names, const std::stop_token& 
     Interrupt();
     if (!HasEnded(kPatience) && stop.stop_requested()) throw EScriptStopped();
   }
-  const std::optional<EScriptError>& failure = FEnding ? FEnding : FFailure;
-  if (failure && stop.stop_requested()) throw EScriptStopped();
-  if (failure) throw *failure;
+  if (FFailure && stop.stop_requested()) throw EScriptStopped();
+  if (FFailure) throw *FFailure;
 }
 
 // An exception ends Python code, but no call of the system that it waits for; where that is a program, it is ended. Code that handles every
@@ -213,27 +212,6 @@ void TScript::EndLines() {
   }
 }
 
-void TScript::End(const std::string& why, bool isForWindows) {
-  if (FEnding || FRun->IsInCopy()) return;
-  FEnding.emplace(ScriptErrors::PathNotFound, why, "Python runtime error");
-  FEnding->IsForWindows = isForWindows;
-  PyFrameObject* frame = PyEval_GetFrame();
-  Py_XINCREF(frame);
-  while (frame) {
-    PyCodeObject* const code = PyFrame_GetCode(frame);
-    const std::string unit = TextOf(code->co_filename);
-    const bool isOfScript = FEnding->Line == 0 && std::ranges::count(Units, unit, &TScriptUnit::Name) > 0;
-    if (isOfScript) FEnding->Unit = unit, FEnding->Line = PyFrame_GetLineNumber(frame);
-    Py_DECREF(code);
-    Py_DECREF(std::exchange(frame, PyFrame_GetBack(frame)));
-  }
-  try {
-    EndLines();
-  } catch (const std::exception&) {  // the run has left
-  }
-  FRun->EndServing();
-}
-
 std::string FindSyntaxError(const std::string& text, int& line, int& column, bool isCondition) {
   TLock lock;
   TRef answer(PyObject_CallFunction(Prelude("find_syntax_error"), "Oi", static_cast<PyObject*>(ToPython(text)), int(isCondition)));
@@ -255,18 +233,6 @@ void TScript::OnRunThread(const std::function<void()>& call) {
   const PRunThread run = FRun;  // for a thread that the script has started and that outlives it
   TUnlocked unlocked;
   run->Call(call);
-}
-
-const TWrittenNames& TScript::WrittenNames() {
-  if (!FWritten) {
-    TWrittenNames names;
-    try {
-      OnRunThread([&] { names = *TScriptTexts::Written(true); });
-    } catch (const std::exception&) {  // the run has left
-    }
-    FWritten = std::move(names);
-  }
-  return *FWritten;
 }
 
 void TScript::Write(TStream stream, const std::string& text) {

@@ -1,7 +1,6 @@
 #pragma once
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/ScriptRuntime.h"
-#include "Core/Variables/WrittenNames.h"
 
 namespace Brantex::Python {
 
@@ -33,10 +32,6 @@ class TScript : public std::enable_shared_from_this<TScript> {
   void Write(TStream stream, const std::string& text);
   void WriteLine(TStream stream, const std::string& line);  // beside what the script itself is writing
   void OnRunThread(const std::function<void()>& call);
-  // The script does nothing more, whatever it does with errors: all that it tries fails with this reason, and so does it in the end.
-  void End(const std::string& why, bool isForWindows = true);
-  const TWrittenNames& WrittenNames();  // asked for when the first file goes
-  const EScriptError* Ending() const { return FEnding ? &*FEnding : nullptr; }
 
  private:
   void Work();
@@ -47,8 +42,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
 
   const PRunThread FRun = std::make_shared<TRunThread>();
   std::shared_ptr<TObject> FNames;
-  std::optional<EScriptError> FFailure, FEnding;
-  std::optional<TWrittenNames> FWritten;
+  std::optional<EScriptError> FFailure;
   std::promise<void> FEnd;
   const std::shared_future<void> FHasEnded = FEnd.get_future().share();
   std::string FLines[3];  // of each stream, what follows the last line break

@@ -35,7 +35,7 @@ bool TMwFileSetDefineAction::Execute() {
   const TAcquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);
   try {
     files->RefreshFileSet(*this);
-    KeepAsMeant(*this, *files);
+    KeepAsDefined(*this, *files);
   } catch (const Exception& e) {
     LogError("Failed to define file set:");
     LogError(e.Message());
@@ -149,7 +149,6 @@ begin
     begin
       fileset.filter.date
       begin
-        filedateattrib = daModified
         thedatetimeasstr = "2026-01-31"
         when = swBefore
       end

@@ -42,10 +42,9 @@ function(corvane_module folder library)
   set_property(GLOBAL APPEND PROPERTY CORVANE_MODULE_FOLDERS ${folder})
 endfunction()
 
-# An assembly of the C# sources in a folder, beside all programs that run projects. It may refer to others of ours.
+# An assembly of the C# sources in a folder, beside all programs that run projects. It may refer to other files of ours.
 function(corvane_assembly name folder)
   cmake_parse_arguments(PARSE_ARGV 2 its "" "" REFERS_TO)
-  list(TRANSFORM its_REFERS_TO PREPEND ${CMAKE_BINARY_DIR}/bin/)
   list(TRANSFORM its_REFERS_TO PREPEND -r: OUTPUT_VARIABLE references)
   file(GLOB files CONFIGURE_DEPENDS ${folder}/*.cs)
   set(assembly ${CMAKE_BINARY_DIR}/bin/${name})

@@ -872,7 +872,7 @@ class TProjectCheck::TChecker {
     for (const TActionProblem& problem : error.Errors) {
       const bool isOfList = action && !action->GetParent();  // a name that a variable and an object share: expressions know both
       const bool mayWork = isOfList || (action && HasScript(*action, "BeforeAction"));  // which may give it what is missing
-      FProblems.push_back({{NameInFile(action, problem.Property), problem.Text, problem.Options},
+      FProblems.push_back({{NameInFile(action, problem.Property), problem.Text, problem.Options, problem.Program},
                            action,
                            isOfList ? "" : TitleInOneLine(error.ActionDesc, 100),
                            false,

@@ -1,6 +1,7 @@
 #include "Core/Scripting/Dictionary.h"
 
 #include "Core/Scripting/RuntimeObjects.h"
+#include "Core/Utils/Path.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -10,7 +11,7 @@ using namespace ScriptErrors;
 std::string TDictionary::Fold(const TVariant& key) const {
   if (key.IsText()) {
     const std::string text = FNoCase ? Text::LowerAll(key.Text()) : key.Text();
-    return "t" + (text.starts_with('/') ? Text::Replace(text, "\\", "/") : text);  // a path, as VBScript compares it
+    return "t" + (TPathUtils::IsPathOfHere(text) ? Text::Replace(text, "\\", "/") : text);  // as VBScript compares paths
   }
   if (key.IsNumber() || key.IsBoolean() || key.IsDate()) {
     double number = key.ToDouble() + 0.0;  // -0 is 0

@@ -1,6 +1,7 @@
 #include "Core/Scripting/ScriptRegExp.h"
 
 #include "Core/Scripting/RuntimeObjects.h"
+#include "Core/Utils/Path.h"
 
 namespace Brantex {
 namespace {
@@ -23,7 +24,7 @@ std::string ToPcre(std::string_view pattern, bool isMultiline, bool isForPath) {
       out.append("\\x{").append(pattern.substr(i + 2, 4)).append("}");
       i += 5;
     } else {
-      out.append(isForPath && pattern[i + 1] == '\\' ? "/" : pattern.substr(i, 2));
+      out.append(isForPath && pattern[i + 1] == '\\' ? set == pattern.npos ? "[\\\\/]" : "\\\\/" : pattern.substr(i, 2));
       ++i;
     }
   }
@@ -94,11 +95,10 @@ const TClass& TScriptMatch::Class() {
 // clang-format on
 
 // Every match with all groups of the pattern.
-std::vector<TScriptRegExp::TSpans> TScriptRegExp::FindAll(const std::string& text, bool all, bool mayBePath) {
+std::vector<TScriptRegExp::TSpans> TScriptRegExp::FindAll(const std::string& text, bool all) {
   std::vector<TSpans> found;
   // As VBScript's own functions take it: in a path of this machine "\\keep\\" finds /keep/.
-  const bool isForPath = mayBePath && FPattern.find("\\\\") != FPattern.npos && text.size() > 1 && text[0] == '/' && text[1] != '/' &&
-                         text.find_first_of("\\\n") == text.npos;
+  const bool isForPath = FPattern.find("\\\\") != FPattern.npos && TPathUtils::IsPathOfHere(text);
   if (std::exchange(FIsForPath, isForPath) != isForPath) FRegex.reset();
   try {
     if (!FRegex)
@@ -143,8 +143,9 @@ TVariant TScriptRegExp::Execute(std::string text) {
 std::string TScriptRegExp::Replace(std::string text, std::string replacement) {
   std::string out;
   size_t last = 0;
-  const bool isEscape = replacement.find("\\\\") != replacement.npos;  // which makes a text for other programs: "a\\b"
-  for (const TSpans& groups : FindAll(text, Global, !isEscape)) {
+  const std::vector<TSpans> found = FindAll(text, Global);
+  if (FIsForPath) replacement = Text::Replace(Text::Replace(replacement, "\\\\", "\\"), "\\", "/");
+  for (const TSpans& groups : found) {
     out.append(text, last, groups[0].Start - last);
     AppendReplacement(out, replacement, text, groups);
     last = groups[0].End;

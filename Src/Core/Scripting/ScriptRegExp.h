@@ -48,11 +48,11 @@ class TScriptRegExp : public TScriptState {
 
  private:
   using TSpans = std::vector<TRegex::TSpan>;
-  std::vector<TSpans> FindAll(const std::string& text, bool all, bool mayBePath = true);
+  std::vector<TSpans> FindAll(const std::string& text, bool all);
   std::string FPattern;
   bool FIgnoreCase = false, FMultiline = false;
   std::optional<TRegex> FRegex;
-  bool FIsForPath = false;  // it has "/" where the pattern has "\"
+  bool FIsForPath = false;  // "\" in the pattern finds "/", too
 };
 
 }  // namespace Brantex

@@ -75,6 +75,11 @@ std::string RemoveTrailingPathDelimiter(std::string_view path) {
 bool IsPathRooted(std::string_view path) { return (!path.empty() && IsSeparator(path[0])) || HasDrive(path); }
 bool IsRelativePath(std::string_view path) { return !IsPathRooted(path); }
 
+bool IsPathOfHere(std::string_view text) {
+  const std::string_view first = text.substr(0, text.find_first_of("/\\", 1));
+  return text.starts_with('/') && first.size() > 1 && text.size() < PATH_MAX && DirectoryExists(first);
+}
+
 std::string ExpandRelativePath(std::string_view path, std::string_view relativeTo) {
   if (path.empty()) return {};
   std::string native = Native(path);

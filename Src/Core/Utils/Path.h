@@ -13,6 +13,7 @@ std::string RemoveTrailingPathDelimiter(std::string_view path);  // removes one
 
 bool IsPathRooted(std::string_view path);  // begins with a separator or a drive letter
 bool IsRelativePath(std::string_view path);
+bool IsPathOfHere(std::string_view text);  // begins with a folder of this machine, as "/home/a.txt" does and "/quiet" doesn't
 // The path made absolute against a folder (the current one when it is missing), with "." and ".." resolved.
 std::string ExpandRelativePath(std::string_view path, std::string_view relativeTo = {});
 // The path without the folder in front; unchanged when it lies elsewhere.

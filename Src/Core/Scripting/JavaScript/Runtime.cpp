@@ -26,16 +26,6 @@ constexpr const char* kPrelude = R"(
 Object.defineProperty(Error.prototype, 'description', { get() { return this.message; }, set(text) { this.message = text; } });
 for (const [type, number] of [[Error, 0], [SyntaxError, -2146827286], [TypeError, -2146823281], [ReferenceError, -2146823279]])
   Object.defineProperty(type.prototype, 'number', { value: number, writable: true });
-{  // path.substr(path.lastIndexOf("\\") + 1) is the name of a file also here, and so is path.split("\\").pop(). Joined by "\\" the parts are the path again.
-  const text = String.prototype, { lastIndexOf, split } = text, join = Array.prototype.join;
-  const isPath = (whole) => /^\/[^\\]*$/.test(whole);
-  const define = (on, name, value) => Object.defineProperty(on, name, { value, writable: true, configurable: true });
-  define(text, 'lastIndexOf', function (what, start) { return lastIndexOf.call(this, what === '\\' && isPath(this) ? '/' : what, start); });
-  define(text, 'split', function (by, limit) {
-    if (by !== '\\' || !isPath(this)) return split.call(this, by, limit);
-    return define(split.call(this, '/', limit), 'join', function (by) { return join.call(this, /^\\+$/.test(by) ? '/' : by); });
-  });
-}
 Object.defineProperty(Date.prototype, 'getVarDate', { value() { return this; } });
 Object.defineProperty(globalThis, 'ScriptEngine', { value() { return 'JScript'; }, writable: true, configurable: true });
 Object.defineProperty(Object.prototype, 'CorvaneElement', { set() { throw new ReferenceError('Cannot assign to a function result'); } });

@@ -104,8 +104,8 @@ TVariant InStr(TFrame& frame, const TValues& a) {
   size_t first = hasStart ? 1 : 0;
   int start = hasStart ? Count(a, 0, 1, 1) : 1;
   if (a[first].IsNull() || a[first + 1].IsNull()) return TVariant::Null();
-  const TSearch search(a[first], a[first + 1], TSearch::Place);
-  const std::string_view text = search.Whole, what = search.What;
+  const TSearch search(a[first], a[first + 1]);
+  const std::string_view text = search.Searched, what = search.What;
   if (what.empty()) return TVariant(start <= int(Text::Length(text)) ? start : 0);
   bool noCase = IsNoCase(a, first + 2);
   TPlaceInText own, &place = PlaceIn(frame, a, first, own);
@@ -119,8 +119,8 @@ TVariant InStr(TFrame& frame, const TValues& a) {
 // The last place that ends at or before the start.
 TVariant InStrRev(TFrame& frame, const TValues& a) {
   if (a[0].IsNull() || a[1].IsNull()) return TVariant::Null();
-  const TSearch search(a[0], a[1], TSearch::Place);
-  const std::string_view whole = search.Whole, what = search.What;
+  const TSearch search(a[0], a[1]);
+  const std::string_view whole = search.Searched, what = search.What;
   TPlaceInText own, &place = PlaceIn(frame, a, 0, own);
   int length = LengthOf(place, whole), start = a.Long(2, -1);
   if (start == 0 || start < -1) Fail(InvalidCall);
@@ -137,7 +137,8 @@ TVariant InStrRev(TFrame& frame, const TValues& a) {
 }
 
 // Cuts the text at each separator, into at most `most` pieces.
-std::vector<std::string> Pieces(std::string_view text, std::string_view separator, int most, bool noCase) {
+std::vector<std::string> Pieces(const TSearch& search, std::string_view separator, int most, bool noCase) {
+  const std::string_view text = search.Whole;
   if (separator.empty()) return {std::string(text)};
   std::vector<std::string> out;
   auto cut = [&](const auto& all, const auto& searched, const auto& what, auto copy) {
@@ -148,11 +149,11 @@ std::vector<std::string> Pieces(std::string_view text, std::string_view separato
     out.push_back(copy(all.substr(last)));
   };
   if (!noCase) {
-    cut(text, text, separator, [](std::string_view piece) { return std::string(piece); });
+    cut(text, search.Searched, separator, [](std::string_view piece) { return std::string(piece); });
     return out;
   }
-  std::u16string all = ToUtf16(text), lower = ToUtf16(Text::LowerAll(text));
-  if (lower.size() != all.size()) lower = ToUtf16(Text::Lower(text));
+  std::u16string all = ToUtf16(text), lower = ToUtf16(Text::LowerAll(search.Searched));
+  if (lower.size() != all.size()) lower = ToUtf16(Text::Lower(search.Searched));
   cut(std::u16string_view(all), lower, ToUtf16(Text::LowerAll(separator)), FromUtf16);
   return out;
 }
@@ -163,22 +164,19 @@ TVariant Replace(TFrame&, const TValues& a) {
   }
   int start = Count(a, 3, 1, 1), count = Count(a, 4, -1, -1);
   const TVariant text = start > 1 ? TVariant(Text::SubString(a.Text(0), start, std::numeric_limits<int>::max())) : a[0];
-  std::string instead = a.Text(2);
-  const TSearch search(
-      text, a[1], instead.find("\\\\") == instead.npos ? TSearch::Text : TSearch::Plain);  // which makes a text for other programs: "a\\b"
-  if (search.IsInPath) instead = Text::Replace(instead, "\\", "/");
-  return TVariant(Text::Join(Pieces(search.Whole, search.What, count < 0 ? -1 : count + 1, IsNoCase(a, 5)), instead));
+  const TSearch search(text, a[1]);
+  return TVariant(Text::Join(Pieces(search, search.What, count < 0 ? -1 : count + 1, IsNoCase(a, 5)), search.Insert(a.Text(2))));
 }
 
 TVariant Split(TFrame&, const TValues& a) {
   const TVariant blank(" ");
-  const TSearch search(a[0], a.Has(1) ? a[1] : blank, TSearch::Text);
+  const TSearch search(a[0], a.Has(1) ? a[1] : blank);
   int count = Count(a, 2, -1, -1);
   if (search.Whole.empty() || count == 0) return TVariant::Array({});
   // Lines of programs and files here have no vbCrLf.
   const std::string_view separator = search.What == "\r\n" && search.Whole.find('\r') == std::string_view::npos ? "\n" : search.What;
   std::vector<TVariant> items;
-  for (std::string& piece : Pieces(search.Whole, separator, count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
+  for (std::string& piece : Pieces(search, separator, count, IsNoCase(a, 3))) items.emplace_back(std::move(piece));
   return TVariant::Array(std::move(items));
 }
 
@@ -202,9 +200,9 @@ TVariant Filter(TFrame&, const TValues& a) {
   bool include = a.Flag(2, true), noCase = IsNoCase(a, 3);
   std::vector<TVariant> items;
   for (const TVariant& item : ListOf(a[0]).Items) {
-    const TSearch search(item, a[1], TSearch::Place);
-    const bool isIn = noCase ? Text::LowerAll(search.Whole).find(Text::LowerAll(search.What)) != std::string::npos
-                             : search.Whole.find(search.What) != std::string::npos;
+    const TSearch search(item, a[1]);
+    const bool isIn = noCase ? Text::LowerAll(search.Searched).find(Text::LowerAll(search.What)) != std::string::npos
+                             : search.Searched.find(search.What) != std::string::npos;
     if (isIn == include) items.push_back(item);
   }
   return TVariant::Array(std::move(items));

@@ -162,7 +162,7 @@ TEST(VBScript, HasFunctionsForTexts) {
     Check AscB("é") & AscB(MidB("é", 2, 1)) & ChrB(65) & InStrB("abc", "b") & InStrB(4, "abcb", "b"), "2330A37"
     Check InStr("Hello", "l") & InStr(4, "Hello", "l") & InStr(1, "HELLO", "l", 1) & InStr("é-x", "x"), 3433
     Check InStrRev("a.b.c", ".") & InStrRev("a.b.c", ".", 3) & InStrRev("abc", "x"), 420
-    Check InStrRev("/in/a.csv", "\") & InStrRev("C:\in/a", "\") & InStrRev("in/a", "\") & Join(Split("/in/a", "\"), "|"), "430|in|a"
+    Check InStrRev("/usr/a.csv", "\") & InStrRev("C:\in/a", "\") & InStrRev("in/a", "\") & Join(Split("/usr/a", "\"), "|"), "530|usr|a"
     Check UBound(Split("a" & vbLf & "b", vbCrLf)) & UBound(Split("a" & vbLf & "b" & vbCrLf, vbCrLf)), "11"
     Check Replace("aXbxc", "x", "-"), "aXb-c"
     Check Replace("aXbxc", "x", "-", 1, -1, vbTextCompare), "a-b-c"
@@ -186,13 +186,13 @@ TEST(VBScript, HasFunctionsForTexts) {
 // Where the last piece was is remembered, as long as nothing has changed the text.
 TEST(VBScript, FindsFoldersInAPathThatPartsThemByASlash) {
   RunChecks(R"(
-    p = "/srv/in/keep/a.txt" : mixed = "/srv\in/keep/a.txt"
+    p = "/usr/in/keep/a.txt" : mixed = "/usr\in/keep/a.txt"
     Check InStr(p, "\keep\") & InStr(1, p, "\KEEP\", 1) & InStrRev(mixed, "\") & UBound(Split(mixed, "\")), "88134"
-    Check Replace(p, "\in\", "\out\") & Replace(mixed, "\keep\", "\"), "/srv/out/keep/a.txt/srv/in/a.txt"
-    Check (p = "/srv\in\keep\a.txt") & (Mid(p, 8) <> "\keep\a.txt") & StrComp(p, UCase("/srv\in\keep\a.txt"), 1), "TrueFalse0"
-    Check UBound(Filter(Array(p, "/srv/in/b"), "\keep\", False)), 0
-    Set d = CreateObject("Scripting.Dictionary") : d("/srv\in") = 1
-    Check d.Exists("/srv/in") & d.Keys()(0), "True/srv\in"
+    Check Replace(p, "\in\", "\out\") & Replace(mixed, "\keep\", "\"), "/usr/out/keep/a.txt/usr\in/a.txt"
+    Check (p = "/usr\in\keep\a.txt") & (Mid(p, 8) <> "\keep\a.txt") & StrComp(p, UCase("/usr\in\keep\a.txt"), 1), "TrueFalse0"
+    Check UBound(Filter(Array(p, "/usr/in/b"), "\keep\", False)), 0
+    Set d = CreateObject("Scripting.Dictionary") : d("/usr\in") = 1
+    Check d.Exists("/usr/in") & d.Keys()(0), "True/usr\in"
     Select Case p Case mixed : Check 1, 1 : Case Else : Check 0, 1 : End Select
 
     d = DateSerial(2027, 1, 31) + TimeSerial(12, 30, 15)  ' a long text of a value
@@ -201,6 +201,7 @@ TEST(VBScript, FindsFoldersInAPathThatPartsThemByASlash) {
     ' no folder is meant
     Check Replace(p, "\", "\\") & Replace(p, " ", "\ ") & Replace("/new/in", "\n", vbLf), p & p & "/new/in"
     Check ("/" = "\") & ("/n" = "\n") & InStr("a/b", "\") & InStr("// a", "\") & InStr("/a" & vbLf & "b/", "\b"), "FalseFalse000"
+    Check Replace("/quiet \ x", "\", "-") & InStr("/quiet", "\") & Split("/a\b/c", "\")(1), "/quiet - x0b/c"
   )");
 }
 

@@ -6,6 +6,7 @@
 
 #include "Core/Process/FromWindows.h"
 #include "Core/Scripting/DispatchWrapper.h"
+#include "Core/Utils/Path.h"
 #include "Platform/Text.h"
 
 namespace Brantex::VB {
@@ -145,27 +146,19 @@ TVariant Logic(TOperator op, const TVariant& left, const TVariant& right) {
 
 int Sign(double l, double r) { return l < r ? -1 : l > r; }
 
-// And no line of code such as "// a".
-bool IsPath(std::string_view text) {
-  constexpr size_t kLongest = 4096;
-  return text.size() > 1 && text[0] == '/' && text[1] != '/' && text[1] != '*' && text.size() < kLongest && text.find('\n') == text.npos;
+char Slash(char c) { return c == '\\' ? '/' : c; }
+
+// "/srv/keep" and folder & "\keep". Names that the script itself writes needn't be whole paths: rest = "keep\a.txt".
+bool AreSamePath(std::string_view left, std::string_view right, bool hasLiteral) {
+  if (left.size() != right.size() || left.size() < 3) return false;  // "/n" is no "\n"
+  const auto [l, r] = std::ranges::mismatch(left, right);
+  return Slash(*l) == Slash(*r) && std::ranges::equal(left, right, {}, Slash, Slash) &&
+         (hasLiteral || TPathUtils::IsPathOfHere(left) || TPathUtils::IsPathOfHere(right));
 }
 
-// src/keep/a.txt, as scripts cut it out of a path.
-bool IsEndOfPath(std::string_view text) {
-  return text.find('/') != text.npos && text.size() < 4096 && text.find_first_of("\\:\n") == text.npos;
-}
-
-char Separator(char c) { return c == '\\' ? '/' : c; }
-
-// `hasLiteral`: Left(rest, 5) = "keep\\", but not Replace(a, "\\", "/") = a.
 int OrderAsPaths(std::string_view left, std::string_view right, bool hasLiteral) {
   const int order = left.compare(right);
-  if (order == 0 || left.size() != right.size() || left.size() < 3) return order;
-  const auto [l, r] = std::ranges::mismatch(left, right);
-  if (Separator(*l) != Separator(*r)) return order;
-  const bool mayBeSame = IsPath(left) || IsPath(right) || (hasLiteral && (IsEndOfPath(left) || IsEndOfPath(right)));
-  return mayBeSame && std::ranges::equal(left, right, {}, Separator, Separator) ? 0 : order;
+  return order != 0 && AreSamePath(left, right, hasLiteral) ? 0 : order;
 }
 
 int OrderWithText(const TVariant& number, const TVariant& text, bool numberIsLiteral, bool textIsLiteral) {
@@ -428,14 +421,19 @@ int OrderTexts(std::string_view left, std::string_view right, bool noCase) {
   return order < 0 ? -1 : order > 0;
 }
 
-TSearch::TSearch(const TVariant& text, const TVariant& what, TUse use) : Whole(TextOf(text, FWhole)), What(TextOf(what, FWhat)) {
-  constexpr size_t kLongestList = 1 << 16;
-  if (use == Plain) return;
-  if (What.find('\\') != What.npos) IsInPath = What.size() != 2 && (IsPath(Whole) || (What.size() > 2 && IsEndOfPath(Whole)));
-  else IsInPath = use == Place && What.find('/', 1) < What.size() - 1 && Whole.size() < kLongestList && Whole.find('\\') != Whole.npos;
-  if (!IsInPath) return;
-  Whole = FWhole = Text::Replace(Whole, "\\", "/");
+TSearch::TSearch(const TVariant& text, const TVariant& what) : Whole(TextOf(text, FWhole)), What(TextOf(what, FWhat)), Searched(Whole) {
+  const bool isName = What.size() > 2, hasBackslash = Whole.find('\\') != Whole.npos;  // What may also be a sign such as "\n"
+  if (What.find('\\') != What.npos) FIsPath = (What.size() != 2 && TPathUtils::IsPathOfHere(Whole)) || (isName && !hasBackslash);
+  const size_t slash = What.find('/');
+  const bool isInList =
+      !FIsPath && hasBackslash && slash != What.npos && TPathUtils::IsPathOfHere(What.substr(slash));  // of folder & "\keep|"
+  if (!FIsPath && !isInList) return;
+  Searched = FSearched = Text::Replace(Whole, "\\", "/");
   What = FWhat = Text::Replace(What, "\\", "/");
+}
+
+std::string TSearch::Insert(const std::string& text) const {
+  return FIsPath ? Text::Replace(Text::Replace(text, "\\\\", "\\"), "\\", "/") : text;
 }
 
 TVariant CopyOf(const TVariant& value) {

@@ -71,16 +71,15 @@ TVariant Not(const TVariant& value);
 std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
 int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 
-// A text and what is looked for in it. Scripts from Windows write "\" where paths here have "/": in a path, or the end of one, the two are one sign. What is
-// looked for may also be a sign such as "\n", which keeps its meaning.
+// A text and what is looked for in it. VBScript comes from Windows: in a path of this machine "\" and "/" are one sign, and "\keep\" finds /keep/ anywhere.
 class TSearch {
-  std::string FWhole, FWhat;  // of values that are no texts; they come first, since what follows is made of them
+  std::string FWhole, FWhat, FSearched;  // they come first, since what follows may be made of them
+  bool FIsPath = false;
 
  public:
-  enum TUse { Plain, Text, Place };  // as they are; what is made of the text; only where it is
-  TSearch(const TVariant& text, const TVariant& what, TUse use);
-  std::string_view Whole, What;
-  bool IsInPath = false;  // both have "/" then
+  TSearch(const TVariant& text, const TVariant& what);
+  std::string_view Whole, What, Searched;  // Searched is the text in which What is found: the whole one, perhaps with "/" for "\"
+  std::string Insert(const std::string& text) const;  // as it takes the place of What: with "/" in a path
 };
 
 // Where a script was in the text of a variable. Loops go through long texts letter by letter: who counts from the start each time takes ever longer.

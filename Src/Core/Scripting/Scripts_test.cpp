@@ -260,11 +260,9 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import socketserver\nthreading.Thread(target=socketserver.TCPServer(('127.0.0.1', 0), None).serve_forever).start()",
        "a\nb\nok"},
       {"Python", "import os, sys\nif os.fork() == 0: sys.exit(3)\nprint(os.waitstatus_to_exitcode(os.wait()[1]))", "3\nok"},
-      {"Python",  // only errors are errors
-       "import logging, sys\nlogging.warning('slow')\nfor i in range(3): sys.stderr.write(f'\\r{i} of 2')\nsys.stderr.write('\\n')",
-       "? WARNING:root:slow\n? 2 of 2\nok"},
-      {"Python", "import logging\nlogging.error('broken')",
-       "! ERROR:root:broken\n! Error in BeforeScript : Python, This Action did not execute.\nfailed"}};
+      {"Python",  // fails by an exception or its exit code, as any program in Python
+       "import logging, sys\nlogging.error('slow')\nfor i in range(3): sys.stderr.write(f'\\r{i} of 2')\nsys.stderr.write('\\n')",
+       "? ERROR:root:slow\n? 2 of 2\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 

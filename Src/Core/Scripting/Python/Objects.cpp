@@ -257,7 +257,6 @@ PyObject* NewEngineModule() {
   TRef module(PyModule_Create(&definition));
   PyModule_AddIntConstant(module, "OUTPUT", int(TStream::Output));
   PyModule_AddIntConstant(module, "WARNINGS", int(TStream::Warnings));
-  PyModule_AddIntConstant(module, "ERRORS", int(TStream::Errors));
   return module.Release();
 }
 

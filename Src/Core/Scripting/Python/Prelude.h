@@ -514,18 +514,9 @@ class Log(io.TextIOBase):
         return True
 
     def write(self, text):
-        if not engine.write(engine.WARNINGS if self.kind == engine.ERRORS and is_of_logging(sys._getframe(1)) else self.kind, text):
+        if not engine.write(self.kind, text):
             self.console.write(text)
         return len(text)
-
-
-def is_of_logging(frame, depth=6):
-    """Whether the module "logging" writes something that is no error. It has no other place for it than the error output."""
-    while frame and depth:
-        if frame.f_code.co_name == "emit" and frame.f_globals.get("__name__") == "logging":
-            return getattr(frame.f_locals.get("record"), "levelno", 40) < 40
-        frame, depth = frame.f_back, depth - 1
-    return False
 
 
 def show_warning(message, category, filename, lineno, file=None, line=None):
@@ -670,7 +661,7 @@ forks = Forks()
 os.register_at_fork(before=forks.before, after_in_parent=forks.in_parent, after_in_child=forks.in_child)
 sys.stdin = open(os.devnull)
 LOG = sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
-sys.stderr = sys.__stderr__ = Log(engine.ERRORS, sys.__stderr__)
+sys.stderr = sys.__stderr__ = Log(engine.WARNINGS, sys.__stderr__)
 warnings.showwarning = show_warning
 warnings.filterwarnings("ignore", "This process .* is multi-threaded", DeprecationWarning)  # a run always is
 OWN_ENVIRONMENT, os.environ = os.environ, Environment()

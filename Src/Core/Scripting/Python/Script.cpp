@@ -207,7 +207,7 @@ void TScript::Execute() {
 }
 
 void TScript::EndLines() {
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < 2; ++i) {
     if (!FLines[i].empty()) Write(TStream(i), FLines[i].ends_with('\r') ? " \n" : "\n");  // what was to be written over
   }
 }
@@ -242,7 +242,7 @@ void TScript::Write(TStream stream, const std::string& text) {
   if (end == rest.npos) return;
   std::vector<std::pair<TStream, std::string>> lines;
   for (const std::string& line : Text::Split(std::string_view(rest).substr(0, end), '\n')) {
-    if (stream == TStream::Errors && IsProgressBar(line)) {
+    if (stream == TStream::Warnings && IsProgressBar(line)) {
       if (std::string last = LastState(line); !last.empty()) lines.emplace_back(TStream::Warnings, std::move(last));
     } else {
       for (std::string& part : Text::SplitLines(line + "\n")) lines.emplace_back(stream, std::move(part));

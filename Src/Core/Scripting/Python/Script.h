@@ -4,7 +4,7 @@
 
 namespace Brantex::Python {
 
-enum class TStream { Output, Warnings, Errors };
+enum class TStream { Output, Warnings };
 
 // One run of a script. Made as a shared object, since a stopped script that Python does not end at once outlives its run.
 class TScript : public std::enable_shared_from_this<TScript> {
@@ -45,7 +45,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   std::optional<EScriptError> FFailure;
   std::promise<void> FEnd;
   const std::shared_future<void> FHasEnded = FEnd.get_future().share();
-  std::string FLines[3];  // of each stream, what follows the last line break
+  std::string FLines[2];  // of each stream, what follows the last line break
 
   // Of the thread that works, under Python's lock; 0 before and after.
   unsigned long FThread = 0;

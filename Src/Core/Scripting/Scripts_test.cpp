@@ -260,6 +260,11 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import socketserver\nthreading.Thread(target=socketserver.TCPServer(('127.0.0.1', 0), None).serve_forever).start()",
        "a\nb\nok"},
       {"Python", "import os, sys\nif os.fork() == 0: sys.exit(3)\nprint(os.waitstatus_to_exitcode(os.wait()[1]))", "3\nok"},
+      {"Python",  // the end of the script is the end of a program
+       "import atexit, multiprocessing, pickle, signal\nclass Own: pass\ndef double(n): return 2 * n\n"
+       "signal.signal(signal.SIGTERM, lambda *_: exit())\natexit.register(print, 'c')\n"
+       "print(type(pickle.loads(pickle.dumps(Own()))) is Own)\nwith multiprocessing.Pool(2) as pool: print(pool.map(double, [1, 2]))",
+       "True\n[2, 4]\nc\nok"},
       {"Python",  // fails by an exception or its exit code, as any program in Python
        "import logging, sys\nlogging.error('slow')\nfor i in range(3): sys.stderr.write(f'\\r{i} of 2')\nsys.stderr.write('\\n')",
        "? ERROR:root:slow\n? 2 of 2\nok"}};

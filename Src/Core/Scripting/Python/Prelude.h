@@ -4,9 +4,9 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import _posixsubprocess, builtins, codecs, gc, importlib, io, os, select, subprocess, sys, threading, time, traceback, warnings
+import _posixsubprocess, atexit, builtins, codecs, gc, importlib, io, os, select, signal, subprocess, sys, threading, time, traceback, warnings
 from collections.abc import MutableMapping, MutableSequence
-from functools import lru_cache
+from functools import lru_cache, partial
 
 
 class Stopped(BaseException):
@@ -410,6 +410,41 @@ def answer(prompt=""):
     return ""
 
 
+def name_of_main(name):
+    """pickle looks for the classes and functions of a script in __main__."""
+    if name in getattr(current, "script", ()):
+        return current.script[name]
+    raise AttributeError(f"module '__main__' has no attribute '{name}'")
+
+
+def register(function, *arguments, register=atexit.register, **options):
+    """A script ends before its process. What libraries leave to the end of that stays there."""
+    if sys._getframe(1).f_globals is not getattr(current, "script", None):
+        return register(function, *arguments, **options)
+    current.endings.append(partial(function, *arguments, **options))
+    return function
+
+
+def unregister(function, unregister=atexit.unregister):
+    current.endings[:] = [ending for ending in current.endings if ending.func != function]
+    unregister(function)
+
+
+def run_endings():
+    while current.endings:
+        try:
+            current.endings.pop()()
+        except Exception:
+            traceback.print_exc()
+
+
+def handle(number, handler, handle=signal.signal):
+    """Signals come to the process: a stop of the run ends a script by an exception, as such handlers mostly do."""
+    if threading.current_thread() is threading.main_thread() or number == signal.SIGALRM:
+        return handle(number, handler)
+    return signal.getsignal(number)
+
+
 class Forks:
     """A copy of this process has no run to speak to: it gets the environment as it is, and what it writes comes to the log through a pipe."""
 
@@ -609,7 +644,7 @@ def run(project, site, library, units, variables, is_condition):
     around = Names(site, variables)
     scope = {"__name__": "__main__", "__builtins__": around, **variables}
     running.add(id(scope))
-    current.project, current.script = project or modules.project, scope
+    current.project, current.script, current.endings = project or modules.project, scope, []
     threading.current_thread()._daemonic = False  # the threads that it starts inherit this
     is_serving = False
     try:
@@ -620,6 +655,7 @@ def run(project, site, library, units, variables, is_condition):
             check_condition(*units[-1])
         failure = execute(units, scope)
         is_serving = id(scope) in with_threads and finish_threads(scope)
+        run_endings()
         if failure:
             raise failure
         return [scope.get(name) for name in variables], None
@@ -665,6 +701,8 @@ sys.stderr = sys.__stderr__ = Log(engine.WARNINGS, sys.__stderr__)
 warnings.showwarning = show_warning
 warnings.filterwarnings("ignore", "This process .* is multi-threaded", DeprecationWarning)  # a run always is
 OWN_ENVIRONMENT, os.environ = os.environ, Environment()
+sys.modules["__main__"].__getattr__ = name_of_main
+atexit.register, atexit.unregister, signal.signal = register, unregister, handle
 os.system = system
 os.write = write
 os.posix_spawn, os.posix_spawnp = posix_spawn, posix_spawnp

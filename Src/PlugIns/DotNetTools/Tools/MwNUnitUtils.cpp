@@ -31,9 +31,9 @@ TDateTime StartTime(TNUnitVersion version, const TXmlNode& root) {
 
 // What each version calls the same things.
 struct TAttributes {
-  const char *Time, *Outcome;
+  const char *Name, *Time, *Outcome;
 };
-constexpr TAttributes kAttributes[] = {{"time", "success"}, {"duration", "result"}};
+constexpr TAttributes kAttributes[] = {{"name", "time", "success"}, {"fullname", "duration", "result"}};
 
 bool IsExecuted(TNUnitVersion version, const TXmlNode& test) {
   const std::string result = test.Attribute("result");
@@ -48,7 +48,7 @@ std::vector<TMwUnitTestResult> ReadTests(TNUnitVersion version, const TXmlNode& 
   std::vector<TMwUnitTestResult> results;
   for (const TXmlNode& test : root.Select("//test-case")) {
     TMwUnitTestResult& result = results.emplace_back();
-    result.Name = test.Attribute("name");
+    result.Name = test.Attribute(attributes.Name);
     result.Executed = IsExecuted(version, test);
     if (!result.Executed) continue;
     const std::string outcome = test.Attribute(attributes.Outcome);
@@ -75,6 +75,19 @@ std::vector<TMwUnitTestResult> TNUnitUtils::LoadNUnitResultsFile(const std::stri
   if (root.Name() == "test-run") return ReadTests(TNUnitVersion::Version30, root, {});
   throw Exception(
       "The root node in the NUnit file is not either \"test-result\" or \"test-run\" for NUnit version 2.6 or 3.0 respectively.");
+}
+
+std::vector<std::string> TNUnitUtils::WhyNotRun(const std::string& path) {
+  std::vector<std::string> reasons;
+  const TXmlNode root = ReadRoot(path);
+  if (!root) return reasons;
+  for (const TXmlNode& node :
+       root.Select("//*[@runstate='NotRunnable' or @result='NotRunnable' or (@result='Error' and not(self::test-case))]")) {
+    const std::string name = node.Attribute("fullname");
+    reasons.push_back(name.empty() ? node.Attribute("name") : name);
+    reasons.back().append(": ").append(Text::Trim(node.SelectFirst("*/message").Value()));
+  }
+  return reasons;
 }
 
 }  // namespace Brantex

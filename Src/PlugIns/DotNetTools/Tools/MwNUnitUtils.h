@@ -16,6 +16,7 @@ namespace TNUnitUtils {
 // tests.
 std::vector<TMwUnitTestResult> LoadNUnitResultsFile(TNUnitVersion version, const std::string& path, TDateTime start = {});
 std::vector<TMwUnitTestResult> LoadNUnitResultsFile(const std::string& path);  // of either version; raises for any other document
+std::vector<std::string> WhyNotRun(const std::string& path);                   // of assemblies, classes and tests that should have run
 }  // namespace TNUnitUtils
 
 }  // namespace Brantex

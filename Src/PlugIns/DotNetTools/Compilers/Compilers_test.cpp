@@ -1,5 +1,5 @@
 #include "Core/Utils/Path.h"
-#include "PlugIns/DotNetTools/TestDotNetTools.h"
+#include "PlugIns/DotNetTools/Compilers/TestCompilers.h"
 
 namespace Brantex {
 namespace {
@@ -8,26 +8,6 @@ using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
-
-struct TCompilersTest : TDotNetToolsTest {
-  TCompilersTest() {
-    for (const char* name : {"csc.exe", "vbc.exe", "vjc.exe"}) MakeTool(std::string("net/v4.0.30319/") + name);
-    MakeTool("sdk/resgen.exe", "cp \"$1\" \"$2\"");
-    std::filesystem::create_directory("p");
-    Environment::Set("DEVICE", "p/a.csdproj");
-    Environment::Set("SPACE", "N.S");
-    Environment::Set("OUT", "o\\");  // as projects from Windows have it
-  }
-  // The options that the compiler gets, each followed by "|"; the log when it was not started.
-  std::string Options(const std::string& action) {
-    std::filesystem::remove("p/mwresp.rsp");
-    const std::string log = Log(action);
-    if (!std::filesystem::exists("p/mwresp.rsp")) return log;
-    const std::string text = Short(ReadAll("p/mwresp.rsp"));
-    EXPECT_TRUE(text.starts_with("\xEF\xBB\xBF"));
-    return Text::Replace(text.substr(3), "\r\n", "|");
-  }
-};
 
 TEST_F(TCompilersTest, Switches) {
   const std::pair<const char*, const char*> cases[] = {
@@ -45,24 +25,13 @@ TEST_F(TCompilersTest, Switches) {
        "/recurse:src/*.cs|/utf8output|a.cs|\"my b.cs\"|"},
       {"tmwcsharpcompileraction recursefiles=*.cs incremental=true docfile=d.xml",
        "/checked-|/incremental+|/warn:4|/target:library|/debug:full|/recurse:*.cs|"},
-      {"tmwvbdotnetcompileraction files=a.vb targetcf=true imports=System optionstrict=true optioncompare=OptCompareText rootnamespace=N "
-       "win32resources=w.res",
-       "/netcf|/imports:System|/optionstrict|/optioncompare:text|/rootnamespace:N|/win32resource:w.res|/target:library|/debug:full|a.vb|"},
-      {"tmwjsharpcompileraction files=a.jsl securescoping=true disablelangext=true jcpa=\"a.b=A.B\" liblocations=l",
-       "/warn:4|/securescoping|/x|/jcpa:@\"~/p/jcpa.rsp\"|/lib:l|/target:library|/debug:full|a.jsl|"},
       {"tmwcsharpcompileraction files=a.cs nostdlib=true docfile=%OUT%d.xml outputfile=%OUT%a.dll modules=%OUT%m",
        "/doc:o/d.xml|/checked-|/nostdlib|/warn:4|/target:library|/addmodule:o/m|/debug:full|/out:o/a.dll|a.cs|"},
-      {"tmwvbdotnetcompileraction files=a.vb rootnamespace=%SPACE% keyfile=%OUT%k sdkpath=%OUT%s resources=pics\\\\a.png",
-       "/keyfile:o/k|/sdkpath:o/s|/rootnamespace:N.S|/target:library|/debug:full|/resource:pics/a.png,N.S.pics.a.png|a.vb|"},
-      {"tmwjsharpcompileraction files=a.jsl liblocations=%OUT%l", "/warn:4|/lib:o/l|/target:library|/debug:full|a.jsl|"},
       {"tmwcsharpcompileraction", "! No Files to Compile!\nfailed"},
       {"tmwcsharpcompileraction files=a.cs mainclass=\"M\\n/unsafe\"", "! Main Class holds a line break\nfailed"},
       {"tmwcsharpcompileraction files=\"a.cs\\n/unsafe\"", "! Files holds a line break\nfailed"},
   };
   for (const auto& [action, options] : cases) EXPECT_EQ(Options(std::string(action) + " projectdir=p description=d"), options) << action;
-  EXPECT_EQ(ReadAll("p/jcpa.rsp"),
-            "\xEF\xBB\xBF"
-            "a.b=A.B\r\n");
 }
 
 TEST_F(TCompilersTest, TheOptionsNeverGoThroughALink) {
@@ -182,34 +151,6 @@ TEST_F(TProjectCompilersTest, AScriptFindsOtherProjects) {
   EXPECT_THAT(Options("tmwcsprojcompileraction projectfile=p/a.csproj configname=Release\n"
                       " action.script name=OnResolveProjectReference script=\"ResolvedAssemblyFilePath = '../lib/' + AssemblyName;\""),
               HasSubstr("|/reference:~/lib/Lib.dll|"));
-}
-
-TEST_F(TProjectCompilersTest, OtherLanguages) {
-  WriteAll("p/a.vbproj", R"(<VisualStudioProject><VisualBasic SchemaVersion="1.0"><Build>
-    <Settings AssemblyName="V" OutputType="Library" RootNamespace="R" OptionCompare="Binary" OptionStrict="On">
-      <Config Name="Debug" DefineConstants="X=1,DEBUG=False" DefineDebug="true" DefineTrace="true" OutputPath="bin\"/></Settings>
-    <Imports><Import Namespace="System"/><Import Namespace="System.Data"/></Imports></Build>
-    <Files><Include><File RelPath="F.vb" BuildAction="Compile"/><File RelPath="F.resx" DependentUpon="F.vb" BuildAction="EmbeddedResource"/></Include></Files>
-    </VisualBasic></VisualStudioProject>)");
-  WriteAll("p/F.vb", "' Class No\nPublic Class F\n");
-  WriteAll("p/F.resx", "");
-  EXPECT_EQ(Options("tmwvbprojcompileraction projectfile=p/a.vbproj configname=debug"),
-            "/imports:System,System.Data|/optionstrict|/rootnamespace:R|/target:library|/define:X=1,DEBUG=True,TRACE=True|"
-            "/resource:~/p/obj/debug/R.F.resources|/out:~/p/bin/V.dll|~/p/F.vb|");
-  WriteAll("p/a.vjsproj", R"(<VisualStudioProject><VISUALJSHARP SchemaVersion="2.0"><Build><Settings AssemblyName="J" OutputType="Exe">
-    <Config Name="Debug" AdditionalOptions="/x:all" OutputPath="bin"/></Settings></Build>
-    <Files><Include><File RelPath="J.jsl" BuildAction="Compile"/></Include></Files></VISUALJSHARP></VisualStudioProject>)");
-  EXPECT_EQ(Options("tmwjsprojcompileraction projectfile=p/a.vjsproj configname=Debug"),
-            "/x:all|/warn:0|/target:exe|/out:~/p/bin/J.exe|~/p/J.jsl|");
-  WriteAll("p/a.bdsproj", R"(<BorlandProject><CSharp.Personality><Options><OptionsSet Name="Debug" DebugInformation="True"><Options>
-      <Options Name="TargetType">Console</Options><Options Name="TargetName">B</Options><Options Name="OutputDirectory">bin\Debug</Options>
-      <Options Name="DefaultNamespace">N</Options></Options></OptionsSet></Options>
-    <FileList><File FileName="Main.cs" ContainerId="CSharpCompiler"/><File FileName="System.Data" ContainerId="DotNetAssemblyCompiler"/>
-      <File FileName="Main.resx" ContainerId="ResXCompiler" Parent="Main.cs"/></FileList></CSharp.Personality></BorlandProject>)");
-  EXPECT_EQ(Options("tmwborlandcsbuilderprojcompileraction projectfile=p/a.bdsproj configname=Debug"),
-            "/checked-|/warn:0|/target:exe|/reference:System.Data.dll|/debug:full|/resource:~/p/obj/Debug/Shop.Forms.Main.resources|/out:~/"
-            "p/bin/Debug/B.exe|"
-            "~/p/Main.cs|");
 }
 
 // With the real compiler, where it is installed.

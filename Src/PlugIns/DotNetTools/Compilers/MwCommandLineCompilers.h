@@ -1,11 +1,7 @@
 #pragma once
 #include "PlugIns/DotNetTools/Compilers/MwDotNetManagedCompilerAction.h"
 
-// The compilers for C#, VB.NET and J#. Each has a class for what the compiler can do, from which the one that builds its project files
-// derives too, and one that compiles the files that an action names.
 namespace Brantex {
-
-// ---- C# --------------------------------------------------------------------------------------------------------------------------------
 
 enum class TCSharpFileAlign { faDefault, fa512, fa1024, fa2048, fa4096, fa8192 };
 CORVANE_ENUM(TCSharpFileAlign, "faDefault", "fa512", "fa1024", "fa2048", "fa4096", "fa8192")
@@ -17,6 +13,7 @@ struct TCSharpOptions {
   TDotNetWarningLevels WarningLevel = TDotNetWarningLevels::WarnLevel4;
 };
 
+// What the compiler can do: the action that builds project files derives from it, too.
 class TMwCustomCSharpCompilerAction : public TMwManagedCompilerAction, public TCSharpOptions {
  public:
   CORVANE_CLASS(TMwCustomCSharpCompilerAction)
@@ -28,6 +25,7 @@ class TMwCustomCSharpCompilerAction : public TMwManagedCompilerAction, public TC
   bool NeedsFiles() override { return Files.empty() && RecurseFiles.empty(); }
 };
 
+// Compiles the files that the action names.
 class TMwCSharpCompilerAction : public TMwCustomCSharpCompilerAction {
  public:
   CORVANE_CLASS(TMwCSharpCompilerAction)
@@ -35,60 +33,6 @@ class TMwCSharpCompilerAction : public TMwCustomCSharpCompilerAction {
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
-};
-
-// ---- VB.NET ----------------------------------------------------------------------------------------------------------------------------
-
-enum class TVBDotNetOptionCompare { OptCompareBinary, OptCompareText };
-CORVANE_ENUM(TVBDotNetOptionCompare, "OptCompareBinary", "OptCompareText")
-
-struct TVBDotNetOptions {
-  bool Verbose = false, TargetCF = false, RemoveIntChecks = false, Quiet = false, OptionExplicit = false, OptionStrict = false,
-       DelaySign = false;
-  std::string Imports, KeyContainer;
-  TFileName KeyFile;
-  TVBDotNetOptionCompare OptionCompare = TVBDotNetOptionCompare::OptCompareBinary;
-};
-
-class TMwCustomVBDotNetCompilerAction : public TMwManagedCompilerAction, public TVBDotNetOptions {
- public:
-  CORVANE_CLASS(TMwCustomVBDotNetCompilerAction)
-  using TMwManagedCompilerAction::TMwManagedCompilerAction;
-  void ResetOptions() override;
-
- protected:
-  bool GenerateResponseFile(const std::string& projectDir, TStrings& lines) override;
-};
-
-class TMwVBDotNetCompilerAction : public TMwCustomVBDotNetCompilerAction {
- public:
-  CORVANE_CLASS(TMwVBDotNetCompilerAction)
-  TMwVBDotNetCompilerAction();
-};
-
-// ---- J# --------------------------------------------------------------------------------------------------------------------------------
-
-struct TJSharpOptions {
-  TDotNetWarningLevels WarningLevel = TDotNetWarningLevels::WarnLevel4;
-  bool SecureScoping = false, DisableLangExt = false;
-};
-
-class TMwCustomJSharpCompilerAction : public TMwManagedCompilerAction, public TJSharpOptions {
- public:
-  CORVANE_CLASS(TMwCustomJSharpCompilerAction)
-  using TMwManagedCompilerAction::TMwManagedCompilerAction;
-  void ResetOptions() override;
-
-  std::shared_ptr<TStrings> JCPA = New<TStrings>();  // lines PACKAGE=NAMESPACE
-
- protected:
-  bool GenerateResponseFile(const std::string& projectDir, TStrings& lines) override;
-};
-
-class TMwJSharpCompilerAction : public TMwCustomJSharpCompilerAction {
- public:
-  CORVANE_CLASS(TMwJSharpCompilerAction)
-  TMwJSharpCompilerAction();
 };
 
 }  // namespace Brantex

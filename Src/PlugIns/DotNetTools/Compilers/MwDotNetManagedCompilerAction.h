@@ -35,6 +35,19 @@ struct TCompilerInfo {
   const char *ErrorMark, *WarningMark;  // in the lines that are counted
 };
 
+// Lines for the compiler's options.
+struct TFlagLine {
+  bool IsSet;
+  const char* Line;
+};
+inline void AddFlags(TStrings& lines, std::initializer_list<TFlagLine> flags) {
+  for (const TFlagLine& flag : flags) {
+    if (flag.IsSet) lines.Add(flag.Line);
+  }
+}
+
+inline std::string WarningLine(TDotNetWarningLevels level) { return "/warn:" + std::to_string(int(level)); }
+
 // Base of the actions that run a .NET compiler. It gets its options in a file, one on each line, so no value may hold a line break.
 class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions {
  public:

@@ -10,6 +10,7 @@ enum class TDotNetVSVersion { vs2002, vs2003, vsInvalid };
 class IProjectLanguage {
  public:
   virtual ~IProjectLanguage() = default;
+  virtual std::string GetProjectFilter() const = 0;                                            // of a dialog that asks for a file
   virtual std::string GetCompilerTypeInProjectFile(const std::string& projectFile) const = 0;  // the element that holds all; empty: none
   virtual void LoadSettingsFromProjFile(const TXmlNode& settings) = 0;
   virtual void LoadConfigCompilerOptionsFromProjFile(const TXmlNode& config) = 0;

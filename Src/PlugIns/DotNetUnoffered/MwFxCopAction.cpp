@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwFxCopAction.h"
+#include "PlugIns/DotNetUnoffered/MwFxCopAction.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

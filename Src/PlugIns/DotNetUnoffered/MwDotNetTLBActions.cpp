@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/MwDotNetTLBActions.h"
+#include "PlugIns/DotNetUnoffered/MwDotNetTLBActions.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/TextParts.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwSandCastleActions.h"
+#include "PlugIns/DotNetUnoffered/MwSandCastleActions.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

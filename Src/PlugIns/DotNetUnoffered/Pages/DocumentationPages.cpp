@@ -1,7 +1,7 @@
 #include "Core/Utils/Path.h"
 #include "Forms/UIFunctions.h"
 #include "PlugIns/DotNetTools/Pages/ToolPage.h"
-#include "PlugIns/DotNetTools/Tools/MwNDocAction.h"
+#include "PlugIns/DotNetUnoffered/MwNDocAction.h"
 
 namespace Brantex {
 namespace {

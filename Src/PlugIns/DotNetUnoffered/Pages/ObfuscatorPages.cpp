@@ -1,9 +1,9 @@
 #include "Core/Utils/Path.h"
 #include "Forms/UIFunctions.h"
-#include "PlugIns/DotNetTools/Pages/EntryLists.h"
+#include "PlugIns/DotNetUnoffered/Pages/EntryLists.h"
 #include "PlugIns/DotNetTools/Pages/ToolPage.h"
-#include "PlugIns/DotNetTools/Tools/MwDemeanorAction.h"
-#include "PlugIns/DotNetTools/Tools/MwXenoCodeAction.h"
+#include "PlugIns/DotNetUnoffered/MwDemeanorAction.h"
+#include "PlugIns/DotNetUnoffered/MwXenoCodeAction.h"
 
 namespace Brantex {
 namespace {

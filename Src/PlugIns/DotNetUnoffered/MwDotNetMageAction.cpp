@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/MwDotNetMageAction.h"
+#include "PlugIns/DotNetUnoffered/MwDotNetMageAction.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwNAnt.h"
+#include "PlugIns/DotNetUnoffered/MwNAnt.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwDemeanorAction.h"
+#include "PlugIns/DotNetUnoffered/MwDemeanorAction.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwNDocAction.h"
+#include "PlugIns/DotNetUnoffered/MwNDocAction.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

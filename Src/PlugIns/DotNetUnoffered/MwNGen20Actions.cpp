@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/MwNGen20Actions.h"
+#include "PlugIns/DotNetUnoffered/MwNGen20Actions.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/MwDotNetComRefAction.h"
+#include "PlugIns/DotNetUnoffered/MwDotNetComRefAction.h"
 
 #include <charconv>
 

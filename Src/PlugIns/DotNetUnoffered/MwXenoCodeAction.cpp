@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwXenoCodeAction.h"
+#include "PlugIns/DotNetUnoffered/MwXenoCodeAction.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetTools/Tools/MwDotfuscatorAction.h"
+#include "PlugIns/DotNetUnoffered/MwDotfuscatorAction.h"
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"

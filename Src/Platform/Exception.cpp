@@ -6,7 +6,11 @@
 #include <system_error>
 #include <typeinfo>
 
+#include "Platform/Files.h"
+
 namespace Brantex {
+
+Exception::Exception(const std::string& message) : std::runtime_error(ShownPath(message)) {}
 
 std::string ClassNameOf(const std::exception& e) {
   int status = 0;

@@ -6,7 +6,7 @@ namespace Brantex {
 
 // Base of every failure of the system. Each area derives its own family: `struct EIoCException : Exception { using Exception::Exception; };`
 struct Exception : std::runtime_error {
-  using std::runtime_error::runtime_error;
+  explicit Exception(const std::string& message);  // in which a folder that is held open gets its name
   std::string Message() const { return what(); }
 };
 

@@ -224,7 +224,7 @@ std::string TOpenFolder::FollowFound(std::string name, const TCopyPlace* copy) {
 
 void TOpenFolder::Fail() const {
   const int code = errno;
-  throw EOSError("Cannot read folder " + ShownPath(FPath) + ": " + SystemMessage(code), code);
+  throw EOSError("Cannot read folder " + FPath + ": " + SystemMessage(code), code);
 }
 
 std::vector<TEntry> TOpenFolder::Entries() const {

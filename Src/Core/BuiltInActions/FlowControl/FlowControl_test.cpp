@@ -368,7 +368,11 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
   } cases[] = {
       {"", more + "\n  " + remove, true},
       {"10 ; ten nights", more + "\n  " + remove, true},
-      {"1 ; one night", more + "\n  " + remove, true},
+      {"1 ; one night", more + tried, false},
+      {"10 GB", more + "\n  " + remove, true},
+      {"10 GB", "action.ifthen value1=%KEEP% operator=coLessThan value2=\"5 GB\"\n  " + remove, true},
+      {"10 GB", "action.ifthen value1=%KEEP% operator=coLessThan value2=5\n  " + remove, true},
+      {"4 GB", "action.ifthen value1=%KEEP% operator=coLessThan value2=5" + tried, false},
       {"", more + "\n" + call, true},
       {"", less + "\n  action.group\naction.else\n  " + remove, true},
       {"", more + " ignorefailure=true\n  action.group\naction.else\n  " + remove, false},  // and the Else doesn't run

@@ -9,6 +9,7 @@
 #include <set>
 
 #include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/BaseIterator.h"
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/ExecuteBaseAction.h"
 #include "Core/Actions/Helpers.h"
@@ -89,6 +90,7 @@ class TProjectCheck::TChecker {
     CheckSharedFunctions();
     CheckKeptSets();
     CheckExclusions();
+    CheckLastLines();
     if (!FWithoutEffect.empty())
       Warn({}, nullptr, {}, "These settings have no effect here: " + Text::Join({FWithoutEffect.begin(), FWithoutEffect.end()}, ", "));
     for (const auto& [kind, seen] : FWarnings) {
@@ -594,6 +596,28 @@ class TProjectCheck::TChecker {
           Warn("exclusion " + name, *at, {},
                "The exclusion %" + name + "% is empty in the first run, and fails there. " + name +
                    " may begin with a name that no file has, such as -");
+      }
+    }
+  }
+
+  // Whoever deletes what a list names loses the file of its last line, which was never read.
+  void CheckLastLines() {
+    static const TRegularExpression loop(R"re(\bwhile\b[^|\n]*\bread\b[^|]*?\bdone\s*<\s*["']?(?:[^\s"';&]*/)?([^\s"';&/]+))re", {});
+    std::set<std::string> lists;
+    for (const PAction& action : FActions) {
+      const TProperty* const command = action->HasShellCommand() ? action->ClassType().FindProperty("Command") : nullptr;
+      if (!command) continue;
+      for (const TMatch& match : loop.Matches(GetPropAsString(*action, *command))) lists.insert(match.GroupValue(1));
+    }
+    for (const PAction& action : lists.empty() ? std::vector<PAction>() : FActions) {
+      for (const auto& [file, content] : {std::pair("FileName", "NewContent"), {"NewFileName", "FileContents"}}) {
+        const TProperty *const path = action->ClassType().FindProperty(file), *const text = action->ClassType().FindProperty(content);
+        if (!path || !text || GetPropAsString(*action, *text).ends_with('\n') || !LoopsAround(*action).empty()) continue;
+        const std::string name = FileOps::NameOf(Text::Replace(GetPropAsString(*action, *path), "\\", "/"));
+        if (lists.contains(name))
+          Warn("last lines", action, Text::Lower(content),
+               "may end without a line break, and \"while read\" in a command passes over such a last line of " + name +
+                   ": + \"\" at its end brings one");
       }
     }
   }

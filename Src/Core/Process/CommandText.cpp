@@ -24,9 +24,9 @@ bool IsForeign(const TPiece& piece) { return piece.IsValue && piece.Origin >= TO
 // letter, as in "%DIR%\.old", "s|%DIR%\b|/srv|" and "saved in %DIR%\nby Ann".
 size_t LengthOfNames(const TShellText& before, const std::string& behind) {
   static const TRegularExpression path(R"(^(?:[\w:=@!./-]*["']?|["']-[\w:=.-]*)/[^\s"'\\]*$)", {});  // "--to=/srv
-  static const std::string names = R"(^(?!\\\w(?!\w|\.\w))(?:\\(?:[\w*]|\$[\w({]|\.\.(?=[\\"'\s]|\z)))";
+  static const std::string names = R"(^(?!\\[bdnrstwDSW](?!\w|\.\w))(?:\\(?:[\w*]|\$[\w({]|\.\.(?=[\\"'\s]|\z)))";
   static const TRegularExpression quoted(names + R"([^\\"'\n]*)*+(?:\\(?=["'](?:[\s;|&)]|\z)))?(?!\\))", {}),
-      bare(names + R"([^\\"'\s;|&<>()]*)*+(?:\\(?=[;)]|[ \t]+[;|&)\n]|[ \t]*\z))?(?!\\))", {});
+      bare(names + R"([^\\"'\s;|&<>()]*)*+(?:\\(?=[;)]|[ \t]+[/;|&)\n]|[ \t]*\z))?(?!\\))", {});
   const std::vector<std::string_view> words = before.Words();
   if (words.empty() || !path.IsMatch(words.back())) return 0;
   const bool isText = words.front() == "echo" || words.front() == "printf";

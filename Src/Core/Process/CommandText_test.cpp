@@ -100,6 +100,7 @@ TEST(CommandText, WhatAShellGetsOfACommand) {
       {R"(x "%DIR%\n" "%DIR%\.old")",    "",                   R"(x "${CORVANE_1}\n" "${CORVANE_2}\.old")", "/usr"},
       {R"(x "%DIR%\w\w+" "in %DIR%\new")", "",                 R"(x "${CORVANE_1}\w\w+" "in ${CORVANE_2}\new")", "/usr"},
       {R"(sed "s|%DIR%\b|x|")",          "",                   R"(sed "s|${CORVANE_1}\b|x|")", "/usr"},
+      {R"(cp -r %DIR%\ %LIB%\ && ls)",   "",                   R"(cp -r /usr/ /usr/lib/ && ls)"},
       {"ls %DIR%\\ x %DIR%\\\n-l",        "",                   "ls /usr\\ x /usr\\\n-l"},
   };
   // clang-format on

@@ -47,6 +47,25 @@ TEST_F(TScriptNamesTest, EachNameHasItsSentence) {
   }
 }
 
+// They pack FOLDER, and fail when it isn't there.
+TEST_F(TScriptNamesTest, TheHelpBeginsWithScriptsThatWork) {
+  const Brantex::Test::TTempDir dir;
+  Brantex::Test::WriteAll(dir.Path / "a b" / "a.txt", "");
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(dir.Path);
+  TFinally leave([&] { std::filesystem::current_path(before); });
+  const THelp help = HelpOnScripts();
+  for (const TScriptLanguage language : {JavaScript, VBScript, Python}) {
+    const auto heading = std::ranges::find(help, std::string("In ") + EnumName(language) + ":", &THelpPart::Words);
+    ASSERT_NE(heading, help.end());
+    for (const std::string folder : {"a b", "none"}) {
+      Open("variable name=DONE\naction.group description=here\nvariable name=FOLDER defaultvalue=\"" + folder + "\"");
+      const std::string log = RunScript(language, std::next(heading)->Words);
+      EXPECT_EQ(log.find("tar has ended with 2") == log.npos, folder == "a b") << log;
+    }
+  }
+}
+
 // The members as scripts reach them, from the class tables: a new one is told by itself.
 TEST_F(TScriptNamesTest, TheHelpTellsEachMemberThatScriptsReach) {
   std::set<std::string> told;

@@ -1,6 +1,8 @@
 #include "Core/Help/HelpOnPackages.h"
 
 #include "Core/Actions/Custom/Service.h"
+#include "Core/Completion/ScriptNames.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -67,6 +69,17 @@ void AddScripts(THelp& help) {
   help.push_back({THelpPart::Object, "all of them", std::move(common)});
 }
 
+void AddObjects(THelp& help) {
+  help.push_back({THelpPart::Heading, "What finds the sets of the project, beside Item(name or number) and Count:"});
+  for (const auto& [name, type] : {std::pair("Context.FileSets", &TMwFileSetServiceImpl::Class()),
+                                   {"Context.PropertySets", &TMwPropertySetServiceImpl::Class()},
+                                   {"Context.ProjectObjects", &TMwProjectObjectServiceImpl::Class()}}) {
+    THelpPart::TRows rows;
+    for (const TScriptName& member : ScriptMembersOf(*type)) rows.emplace_back(member.ToText(), member.Help);
+    help.push_back({THelpPart::Object, name, std::move(rows)});
+  }
+}
+
 }  // namespace
 
 THelp HelpOnPackages() {
@@ -84,6 +97,7 @@ THelp HelpOnPackages() {
   AddScripts(help);
   help.push_back({THelpPart::Text, "What a package leaves out does what " + TPathUtils::GetAppPath() + "DefaultActionScripts.xml says."});
   help.push_back({THelpPart::Text, kOnAnswers});
+  AddObjects(help);
   help.push_back({THelpPart::Text, kOnTheRest});
   return help;
 }

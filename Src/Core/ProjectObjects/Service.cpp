@@ -42,12 +42,12 @@ void TMwProjectObjectServiceImpl::ReleaseObject(const PProjectObject& object) {
 // clang-format off
 const TClass& TMwProjectObjectServiceImpl::Class() {
   static const TClass& info = Describe<TMwProjectObjectServiceImpl>("TMwProjectObjectServiceImpl")
-      .Method<&TMwProjectObjectServiceImpl::RegisterObject>("RegisterObject", {"obj"})
-      .Method<&TMwProjectObjectServiceImpl::UnRegisterObject>("UnRegisterObject", {"obj"})
-      .Method<&TMwProjectObjectServiceImpl::GetRegisteredObject>("GetRegisteredObject", {"name", "category"})
-      .Method<&TMwProjectObjectServiceImpl::IsDuplicateObject>("IsDuplicateObject", {"name", "category"})
-      .Method<&TMwProjectObjectServiceImpl::AcquireProjectObject>("AquireProjectObject", {"name", "category"})
-      .Method<&TMwProjectObjectServiceImpl::ReleaseObject>("ReleaseObject", {"obj"});
+      .Method<&TMwProjectObjectServiceImpl::RegisterObject>("RegisterObject(object): Makes it known under its name, unless there is one of that name and kind")
+      .Method<&TMwProjectObjectServiceImpl::UnRegisterObject>("UnRegisterObject(object): Forgets the one that has this name and kind")
+      .Method<&TMwProjectObjectServiceImpl::GetRegisteredObject>("GetRegisteredObject(name, category): The one of that name and kind, such as FileSetObject or PropertySetObject; nothing when there is none")
+      .Method<&TMwProjectObjectServiceImpl::IsDuplicateObject>("IsDuplicateObject(name, category): Whether the name is taken")
+      .Method<&TMwProjectObjectServiceImpl::AcquireProjectObject>("AquireProjectObject(name, category): The same as GetRegisteredObject, for this thread alone until ReleaseObject")
+      .Method<&TMwProjectObjectServiceImpl::ReleaseObject>("ReleaseObject(object): Lets others have it again");
   return info;
 }
 // clang-format on
@@ -79,19 +79,19 @@ std::shared_ptr<TMwPropertySetList> TMwPropertySetServiceImpl::GetPropertySetLis
 // clang-format off
 const TClass& TMwPropertySetServiceImpl::Class() {
   static const TClass& info = Describe<TMwPropertySetServiceImpl>("TMwPropertySetServiceImpl")
-      .Method<&TMwPropertySetServiceImpl::GetPropertySetList>("GetPropertySetList", {"names"})
-      .Method<&TMwPropertySetServiceImpl::GetPropertySetByName>("GetPropertySetByName", {"name"})
-      .Method<&TMwPropertySetServiceImpl::GetPropertySetIndex>("GetPropertySetIndex", {"name"})
-      .Method<&TMwPropertySetServiceImpl::GetPropertySetByIndex>("GetPropertySetByIndex", {"index"});
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetList>("GetPropertySetList(names): Those of these names, parted by commas, or all of them, with Count and PropertySets(index)")
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetByName>("GetPropertySetByName(name): One of them; nothing when there is none")
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetIndex>("GetPropertySetIndex(name): Its number; -1 when there is none")
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetByIndex>("GetPropertySetByIndex(index): The one of this number; the first is 0");
   return info;
 }
 
 const TClass& TMwFileSetServiceImpl::Class() {
   static const TClass& info = Describe<TMwFileSetServiceImpl>("TMwFileSetServiceImpl")
-      .Method<&TMwFileSetServiceImpl::GetFileSetList>("GetFileSetList")
-      .Method<&TMwFileSetServiceImpl::GetFileSetByName>("GetFileSetByName", {"name"})
-      .Method<&TMwFileSetServiceImpl::GetFileSetByIndex>("GetFileSetByIndex", {"index"})
-      .Method<&TMwFileSetServiceImpl::GetFileSetIndex>("GetFileSetIndex", {"name"});
+      .Method<&TMwFileSetServiceImpl::GetFileSetList>("GetFileSetList(): All of them, with Count and FileSets(index)")
+      .Method<&TMwFileSetServiceImpl::GetFileSetByName>("GetFileSetByName(name): One of them; nothing when there is none")
+      .Method<&TMwFileSetServiceImpl::GetFileSetByIndex>("GetFileSetByIndex(index): The one of this number; the first is 0")
+      .Method<&TMwFileSetServiceImpl::GetFileSetIndex>("GetFileSetIndex(name): Its number; -1 when there is none");
   return info;
 }
 

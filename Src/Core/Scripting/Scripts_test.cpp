@@ -144,6 +144,11 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
     const char *language, *text, *log;
   } cases[] = {
       {"JavaScript", "Action.Echo(Count + 1); count = Count + 2; Action.Echo(CVVariables.COUNT + title);", "5\n6abc\nok"},
+      {"VBScript",  // a whole file, whose procedures see its variables
+       "Option Explicit\nDim all(1), total, log : Const Least = 2\nTell \"a\" : all(0) = Twice(3)\nSub Tell(what)\n  total = total + Least : Action.Echo what & total\nEnd Sub\n"
+       "Tell all(0)\nSet log = New TLog : log.Write\nFunction Twice(n)\n  Twice = n * 2\nEnd Function\nClass TLog\n  Sub Write\n    Tell Count\n  End Sub\nEnd Class\n"
+       "Skip\nSub Skip\n  SkipAction = True\nEnd Sub\nAction.Echo SkipAction & total",
+       "a2\n64\n46\nTrue6\nok"},
       {"VBScript", "Action.Echo TypeName(Count) & (VarType(Count) = vbLong) & VarType(Title)", "LongTrue8\nok"},
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},

@@ -217,7 +217,7 @@ bool TNameAccess::BindDeclared(TRuntime& runtime, const TProcedure& procedure) {
 
 bool TNameAccess::Bind(TRuntime& runtime, TProcedure& procedure) {
   if (BindDeclared(runtime, procedure)) return true;
-  if (procedure.IsModule) return BindSlot(runtime.UndeclaredSlot(FName)), false;
+  if (procedure.IsModule || procedure.IsWhole) return BindSlot(runtime.UndeclaredSlot(FName)), false;
   // The first use makes the slot, the next ones find it.
   auto [it, isNew] = procedure.Undeclared.emplace(FName, procedure.SlotCount);
   if (isNew) ++procedure.SlotCount;

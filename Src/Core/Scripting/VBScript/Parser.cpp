@@ -95,10 +95,15 @@ const TProcedure& TParser::ParseSource(const std::string& unit, std::string_view
 }
 
 void TParser::Bind() {
+  for (const auto& procedure : FRuntime.Procedures) {
+    if (!procedure->IsWhole || procedure->IsModule) continue;
+    for (const auto& [name, slot] : procedure->Slots) procedure->Shown.emplace_back(&FRuntime.UndeclaredSlot(name), slot);
+    for (const auto& [name, value] : procedure->Constants) FRuntime.Globals.emplace(name, TGlobal{.Constant = value});
+  }
   // Module-level code comes first: procedures see the names that it uses.
   for (bool isModule : {true, false}) {
     for (const TUsedName& name : FNames) {
-      if (name.Procedure->IsModule != isModule) continue;
+      if ((name.Procedure->IsModule || name.Procedure->IsWhole) != isModule) continue;
       const bool isDeclared = name.Access->Bind(FRuntime, *name.Procedure);
       NoteDoubt(name, isDeclared, name.Procedure->Doubts);
     }
@@ -320,12 +325,11 @@ void TParser::ParseStatement(TBlock& block) {
   TNested nested(*this);
   TPosition position = Current().Position;
   size_t first = block.size();
-  bool isModule = FProcedure->IsModule;
   if (At("redim")) ParseReDim(block);
   else if (At("erase")) ParseErase(block);
   else if (At("dim") || At("const")) ParseDeclaration();
-  else if (isModule && (At("public") || At("private") || At("sub") || At("function"))) ParseDeclaration();
-  else if (isModule && At("class")) ParseClass();
+  else if (!FClass && (At("public") || At("private") || At("sub") || At("function"))) FProcedure->IsWhole = true, ParseDeclaration();
+  else if (!FClass && At("class")) FProcedure->IsWhole = true, ParseClass();
   else if (Accept("option")) {
     Expect("explicit", ExpectedStatement);
     FIsExplicit = true;
@@ -346,16 +350,6 @@ std::unique_ptr<TStatement> TParser::ParseKeyword() {
   if (At("with")) return ParseWith();
   if (At("on")) return ParseOnError();
   if (At("exit")) return ParseExit();
-  if (At("sub") || At("function") || At("class")) {
-    EScriptError error(ExpectedStatement,
-                       ScriptErrorText(ExpectedStatement) +
-                           ". A Sub, Function or Class can't stand in an event script: it belongs into the "
-                           "global script or a file that 'USEUNIT names.",
-                       "VBScript compilation error");
-    error.Line = Current().Position.Line;
-    error.Column = Current().Position.Column;
-    throw error;
-  }
   Fail(ExpectedStatement);
 }
 

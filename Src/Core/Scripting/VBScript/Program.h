@@ -79,8 +79,10 @@ struct TProcedure {
   std::vector<TArrayInfo> Arrays;
   size_t DeclaredCount = 0;
   size_t SlotCount = 0;
-  bool IsModule = false;  // the code outside of procedures: its names are global
-  int ResultSlot = -1;    // of a Function or Property Get
+  bool IsModule = false;                         // the code outside of procedures: its names are global
+  bool IsWhole = false;                          // an event's script that holds procedures of its own, as a file does: they see its names
+  std::vector<std::pair<TSlot*, size_t>> Shown;  // where they find those that it declares
+  int ResultSlot = -1;                           // of a Function or Property Get
   TClassInfo* Class = nullptr;
   TBlock Body;
   std::vector<TDoubtfulName> Doubts;  // the host judges them before it runs

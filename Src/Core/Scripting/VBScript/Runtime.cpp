@@ -138,6 +138,10 @@ TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> 
     else frame.Slots[i].Where = &arguments[i];
     Store(*frame.Slots[i].Where, std::move(value));
   }
+  for (const auto& [slot, index] : procedure.Shown) slot->Where = frame.Slots[index].Where;
+  TFinally hide([&] {
+    for (const auto& [slot, index] : procedure.Shown) slot->Where = nullptr;
+  });
   return Run(frame);
 }
 

@@ -235,10 +235,10 @@ class TTiffReader {
   TImage Read() const {
     const uint32_t width = Value(256, 0), height = Value(257, 0), samples = Value(277, 1), meaning = Value(262, 0);
     const std::vector<uint32_t> bits = Values(258), starts = Values(273), sizes = Values(279);
-    const bool isPlain = Value(284, 1) == 1 && std::count(bits.begin(), bits.end(), 8u) == std::ssize(bits);
-    if (!isPlain || bits.empty() || meaning > 2 || samples < (meaning == 2 ? 3 : 1) || samples > 4 || starts.size() != sizes.size()) {
-      throw EImageError("This kind of TIFF file is not known");
-    }
+    const auto other = std::ranges::find_if(bits, [](uint32_t each) { return each != 8; });
+    if (bits.empty() || other != bits.end()) Refuse("has " + (bits.empty() || *other == 1 ? "1 bit" : std::to_string(*other) + " bits"));
+    const bool isPlain = Value(284, 1) == 1 && meaning <= 2 && samples >= (meaning == 2 ? 3 : 1) && samples <= 4;
+    if (!isPlain || starts.size() != sizes.size()) Refuse("has its colours otherwise");
     if (Number(FDirectory + 2 + FCount * 12, 4) != 0) throw EImageError("This TIFF file would lose all pages but the first");
     TImage::CheckSize(width, height);
     const size_t stride = size_t(width) * samples, size = stride * height, stripSize = stride * std::min(Value(278, height), height);
@@ -272,6 +272,11 @@ class TTiffReader {
   }
 
  private:
+  [[noreturn]] static void Refuse(const std::string& why) {
+    throw EImageError("TIFF files need 8 bits for each grey or RGB colour, not packed or packed with LZW, Deflate or PackBits. This one " +
+                      why);
+  }
+
   std::string Expand(std::string_view strip, size_t count) const {
     switch (Value(259, 1)) {
       case 1: return std::string(strip);
@@ -282,7 +287,7 @@ class TTiffReader {
       case 8:
       case 32946: return Inflate(strip, count);
       case 32773: return ExpandRuns(strip, count);
-      default: throw EImageError("This kind of TIFF file is not known");
+      default: Refuse("is packed otherwise");
     }
   }
 

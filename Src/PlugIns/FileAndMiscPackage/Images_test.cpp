@@ -166,9 +166,9 @@ TEST_F(TImageActionsTest, ColoursOfTwoBytesKeepTheirLight) {
 }
 
 // A grey picture of 40 x 20 pixels in one strip.
-std::string TiffOf(uint32_t compression, const std::string& strip, uint32_t predictor = 1) {
+std::string TiffOf(uint32_t compression, const std::string& strip, uint32_t predictor = 1, uint32_t bits = 8) {
   const uint32_t tags[][2] = {
-      {256, 40},       {257, 20}, {258, 8}, {259, compression}, {262, 1}, {273, 134}, {277, 1}, {278, 20}, {279, uint32_t(strip.size())},
+      {256, 40},       {257, 20}, {258, bits}, {259, compression}, {262, 1}, {273, 134}, {277, 1}, {278, 20}, {279, uint32_t(strip.size())},
       {317, predictor}};
   std::string out("II*\0\x08\0\0\0\x0A\0", 10);
   const auto add = [&](uint32_t value, int bytes) {
@@ -208,7 +208,15 @@ TEST_F(TImageActionsTest, CompressedTiffFilesAreRead) {
     EXPECT_EQ(read, pixels) << file.size();
     EXPECT_THROW(ImageFile::Decode(file.substr(0, file.size() - 9)), EImageError);
   }
-  EXPECT_THROW(ImageFile::Decode(TiffOf(7, pixels)), EImageError);
+}
+
+TEST_F(TImageActionsTest, ARefusedTiffFileSaysWhichOnesGo) {
+  for (const auto& [file, why] :
+       {std::pair(TiffOf(1, "", 1, 1), "has 1 bit"), {TiffOf(1, "", 1, 16), "has 16 bits"}, {TiffOf(4, ""), "is packed otherwise"}}) {
+    WriteAll("scan.tif", file);
+    EXPECT_THAT(Log("tmwimagesaction outputlocation=ToNewFilename outputfilename=a.png inputfilename=scan.tif"),
+                AllOf(HasSubstr("TIFF files need 8 bits"), HasSubstr(why), EndsWith("failed")));
+  }
 }
 
 TEST_F(TImageActionsTest, NoPartOfAPictureIsLostInSilence) {

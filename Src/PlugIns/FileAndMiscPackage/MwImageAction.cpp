@@ -285,7 +285,7 @@ const TClass& TMwImagesAction::Class() {
   static const TClass& info = Describe<T, TImageFilesAction>("TMwImagesAction")
       .Title("Image Manipulation", "JPG JPEG BMP TIF PNG GIF Rotate flip mirror resize").HelpPage(6750, "Plugins\\ImageManipulate.html")
       .StoredAs("tmwimagesaction")
-      .Summary("Resizes, turns or converts images.")
+      .Summary("Resizes, turns or converts images: JPEG, PNG, GIF, BMP, and TIFF with 8 bits for each colour.")
       .Sample(R"(tmwimagesaction
 begin
   inputfilename = "%PROJECTDIR%/photo.jpg"

@@ -3,7 +3,7 @@
 namespace Brantex {
 
 TTypesRoom::TTypesRoom(TWorkspace& space) : TRoom(space) {
-  FSpace.Left->Add(FTypes, 460, true);
+  FSpace.Left->Add(FTypes, 600);
   FSpace.AddItem(FSpace.EditMenu, "Find an &action type", QKeySequence("Ctrl+Shift+A"), [this] {
     if (FSpace.Document) FTypes->Begin({});
   });

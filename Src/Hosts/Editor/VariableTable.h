@@ -8,7 +8,7 @@ namespace Brantex {
 
 // The project's variables and their values, by their groups; the last row takes a new one. What is typed belongs to the value, another name needs F2 or a double
 // click on it.
-class TVariableTable : public QTreeWidget {
+class TVariableTable : public TValueTable {
  public:
   TVariableTable();
   // An empty old name: a new variable.

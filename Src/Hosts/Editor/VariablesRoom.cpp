@@ -6,7 +6,7 @@
 namespace Brantex {
 
 TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
-  FSpace.Left->Add(FVariables, 150);
+  FSpace.Left->Add(FVariables, 400);
   FVariables->OnChange = [this](const std::string& old, const std::string& name, const std::string& value) {
     if (!old.empty() && !FSpace.Document->Project()->GetVariables()->ContainsVariable(old)) return Show();  // it was deleted meanwhile
     ChangeVariable(old, name, [&] { old.empty() ? FSpace.Document->AddVariable(name, value) : FSpace.Document->SetVariable(name, value); });

@@ -15,13 +15,9 @@ struct TReadOnly : QStyledItemDelegate {
 }  // namespace
 
 TWatchRoom::TWatchRoom(TWorkspace& space) : TRoom(space) {
-  FSpace.Left->Add(FTable, 130);
+  FSpace.Left->Add(FTable, 200);
   FTable->hide();
   FTable->setObjectName("Watches");
-  FTable->setHeaderLabels({"Watch", "Value"});
-  FTable->setRootIsDecorated(false);
-  FTable->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::SelectedClicked | QAbstractItemView::EditKeyPressed |
-                          QAbstractItemView::AnyKeyPressed);
   FTable->setItemDelegate(new TNamesDelegate(FTable, [this]() -> std::optional<TNameQuestion> {
     if (!FSpace.HaltedAt) return std::nullopt;
     return TNameQuestion{.Project = FSpace.HaltedAt->GetProject(), .Action = FSpace.HaltedAt};
@@ -55,6 +51,7 @@ void TWatchRoom::Show() {
   FTable->clear();
   for (const std::string& text : FSpace.Document->Watches()) AddRow(Q(text));
   AddRow({});
+  FTable->FitColumns();
   FTable->setCurrentItem(FTable->topLevelItem(row));
 }
 

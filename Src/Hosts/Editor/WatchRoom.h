@@ -17,7 +17,7 @@ class TWatchRoom : public TRoom {
   void AddRow(const QString& text);
   void Take(int row, const QString& text);  // an empty one goes
 
-  QTreeWidget* FTable = new QTreeWidget;
+  TValueTable* FTable = new TValueTable({"Watch", "Value"});
 };
 
 }  // namespace Brantex

@@ -19,6 +19,7 @@ TFileRoom::TFileRoom(TWorkspace& space) : TRoom(space) {
   FStart->OnOpen = [this](const QString& name) { Open(name); };
   FStart->Show();
   FSpace.Places->setCurrentIndex(FSpace.Places->addWidget(FStart));
+  FStart->setFocus();
   FKeepLater.setSingleShot(true);
   connect(&FKeepLater, &QTimer::timeout, this, &TFileRoom::KeepUnsaved);
   ShowTitle();

@@ -46,7 +46,7 @@ bool TStartPage::IsExample(const QString& fileName) {
 
 // What they are about say the first words of their notes: "Shows ..." for one to learn from, else what the job does.
 QList<TStartPage::TExample> TStartPage::Examples() {
-  static const QRegularExpression notes("projectnotes = \"(Shows )?(?!\\S+\\.cvp5)(?:A release: )?([^\".:]*)([^\"]*)");
+  static const QRegularExpression notes("projectnotes = \"(Shows )?(?!\\S+\\.cvp5)(?:A release: )?((?:[^\".:]|[.:]\\w)*)([^\"]*)");
   QList<TExample> examples;
   for (const QFileInfo& info : ExampleFiles()) {
     QFile file(info.filePath());
@@ -83,7 +83,7 @@ void TStartPage::Show() {
   left->addWidget(Label("Corvane", "title"));
   left->addWidget(Label("Say what should happen, step by step, and run it.", "faint"));
   left->addSpacing(16);
-  auto* first = addCard(left, Icon("plus", kAccent), "New project", "Begin with an empty list", OnNew);
+  setFocusProxy(addCard(left, Icon("plus", kAccent), "New project", "Begin with an empty list", OnNew));
   addCard(left, Icon("folder-outline", kAccent), "Open…", "A project that you have", OnAsk);
   const QStringList recent = Recent();
   if (!recent.isEmpty()) {
@@ -109,7 +109,6 @@ void TStartPage::Show() {
   right->addStretch();
   setWidgetResizable(true);
   setWidget(page);
-  first->setFocus();
 }
 
 }  // namespace Brantex

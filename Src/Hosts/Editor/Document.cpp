@@ -581,7 +581,7 @@ std::string TDocument::Go(std::vector<TStep>& from, std::vector<TStep>& to, cons
   to.push_back({step.At, step.Text.size(), FText.substr(step.At, step.Length), chosen, step.Kept});
   FLastChange.clear();
   FText = std::move(text);
-  return step.Chosen;
+  return step.Chosen.empty() ? chosen : step.Chosen;
 }
 
 // Read anew, since others may hold what was called otherwise until now. What can't be read leaves all as it was.

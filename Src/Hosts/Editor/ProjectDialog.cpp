@@ -17,6 +17,7 @@ void EditProject(TWorkspace& space, const TFoundText& place) {
 
 void GoTo(TWorkspace& space, const TFoundText& place) {
   if (place.ActionID.empty() && place.Property == kProjectSettings) return EditProject(space, place);
+  if (place.ActionID.empty()) return space.OnShowVariable(place.Property);
   if (!space.Document->Find(place.ActionID)) return;
   space.ChooseAnywhere(place.ActionID);
   space.Pages->ShowFound(place);

@@ -31,6 +31,7 @@ TVariablesRoom::TVariablesRoom(TWorkspace& space) : TRoom(space) {
     Show();
     return isNew;
   };
+  FSpace.OnShowVariable = [this](const std::string& name) { FVariables->Choose(name, 1); };
   FSpace.OnRenameVariable = [this](const std::string& name) { return FVariables->BeginRenaming(name); };
   FSpace.Pages->OnShowVariables = [this] { FVariables->BeginNew(); };
 }

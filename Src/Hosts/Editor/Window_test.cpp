@@ -796,6 +796,21 @@ TEST(Editor, TheVariablesShowWhatTheyHoldBesideTheLog) {
   const auto* table = editor.Find<QTreeWidget>("Variables");
   EXPECT_GE(table->viewport()->height(), 7 * table->visualItemRect(table->topLevelItem(0)).height());
   EXPECT_GT(table->columnWidth(1), table->fontMetrics().horizontalAdvance(table->topLevelItem(0)->text(1)));
+  editor.Choose("Find…");
+  editor.Type("photos");
+  editor.Press(Qt::Key_Return);
+  EXPECT_TRUE(table->topLevelItem(0)->isSelected()) << "what is found there";
+}
+
+TEST(Editor, AScriptIsWrittenInTheLanguageByWhichItWasFound) {
+  TTestEditor editor;
+  editor.Window->New();
+  editor.Choose("Find an action type");
+  editor.Type("python");
+  editor.Press(Qt::Key_Return);
+  editor.Type("a = 1");
+  const std::string text = editor.Window->Document()->Text();
+  EXPECT_NE(text.find("scriptlanguage = Python"), std::string::npos) << text;
 }
 
 TEST(Editor, ReplacesOnePlaceOrAllInOneStep) {
@@ -827,9 +842,12 @@ TEST(Editor, ReplacesOnePlaceOrAllInOneStep) {
   all->click();
   EXPECT_EQ(commands(), "\"ssh beta 'cat beta.log'\"\n\"ping beta\"\n\"ls alphabet\"\n");
   EXPECT_FALSE(editor.Find<QLineEdit>("ReplaceWith")->isUndoAvailable()) << "Ctrl+Z there means the replacement";
+  const auto* tree = editor.Find<QTreeWidget>("Actions");
+  const QString chosen = tree->currentItem()->text(0);
   editor.Choose("Undo");
   editor.Choose("Undo");
   EXPECT_EQ(editor.Window->Document()->Text(), before);
+  EXPECT_EQ(tree->currentItem()->text(0), chosen);
 }
 
 TEST(Editor, ReplaceLeadsToTheNameOfAVariable) {

@@ -104,6 +104,7 @@ class TWorkspace : public QObject {
   std::unique_ptr<TDocument> Document;     // null: none is open yet
   std::vector<std::string> PackageErrors;  // of packages that were changed and can't be read
   bool IsRunning = false;
+  std::function<void(const std::string& name)> OnShowVariable;    // in their table, if it is one of the project's
   std::function<bool(const std::string& name)> OnRenameVariable;  // leads to its name in their table; false: it isn't there
   PAction HaltedAt;  // the one before which a run waits, in its copy of the project: its values can be read
 

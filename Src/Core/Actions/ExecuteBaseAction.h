@@ -23,7 +23,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   bool NamesLogProcessParameters() const { return FLogProcessParameters.has_value(); }
 
   // Set by descendants from their own settings.
-  bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;
+  bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false, LeavesNothing = false;
   std::vector<std::string> PlainVariables;  // "NAME=value" of the program's environment, passed as they are
   TFileName InputFile;
   TEncoding OutputEncoding = TEncoding::UTF8;

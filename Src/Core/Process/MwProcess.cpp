@@ -233,6 +233,7 @@ int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {
   }
   if (FErrorDialogMonitor && FErrorDialogMonitor->GetDialogState() == dsDialogKilled) return kKilledForDialog;
   std::lock_guard lock(FChildLock);
+  if (LeavesNothing && child.HasEnded()) child.Kill();
   std::optional<int> code = child.ExitCode();
   return FTerminated ? kTerminated : code.value_or(kStillActive);
 }

@@ -82,6 +82,7 @@ class TMwProcess {
   unsigned Timeout = 0;  // in milliseconds; 0: no limit
   bool TerminateOnTimeout = true;
   std::shared_ptr<TEvent> TerminateEvent;  // its signal ends the program
+  bool LeavesNothing = false;              // what it has started in the background ends with it, such as the server of a compiler
 
   TMwExecuteThreadPriority ThreadPriority = tpNormal;
   uint64_t ProcessorAffinity = 0;  // a bit for each processor; 0: all

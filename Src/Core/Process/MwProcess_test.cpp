@@ -112,6 +112,15 @@ TEST_F(Process, TakesOutputThatComesAfterItsEndAndLeavesServersAlone) {
   EXPECT_LT(chatty.size(), 115u);
 }
 
+TEST_F(Process, EndsTheServersThatItLeaves) {
+  TShell shell("(sleep 100 & echo $!) </dev/null 2>/dev/null; exit 3");
+  shell.LeavesNothing = true;
+  const TTexts lines = shell.Lines();
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_TRUE(Eventually([&] { return !IsAlive(std::stoi(lines[0])); }));
+  EXPECT_EQ(shell.GetLastReturn(), 3);
+}
+
 TEST_F(Process, AnswersAProgramThatAsks) {
   TShell shell("echo name; read name; echo \"hello $name\"; read more; echo \"$more\"");
   shell.RedirectStdIn = true;

@@ -110,7 +110,10 @@ void RegisterCoreActions() {
     auto* const own = dynamic_cast<TMwAction*>(&action);
     if (!own) return TFileSetHost::ExpandPlainly(action, what, value, path);
     TExpandedText text;
-    if (!(path.IsExcluded ? own->Expand(what, TPathText(value), text) : own->Expand(what, TFileName(value), text))) return false;
+    const TMwAction::TNeed need =
+        path.Use == TFileSetPath::Included ? TMwAction::MayBeEmpty : TMwAction::Required;  // below the folder, /*.txt is no path
+    if (!(path.Use == TFileSetPath::Excluded ? own->Expand(what, TPathText(value), text) : own->Expand(what, TFileName(value), text, need)))
+      return false;
     TFileSpec spec = PatternOf(text);
     const bool hasEmptied = std::ranges::any_of(text.Pieces, &TExpandedText::TPiece::IsEmptied);
     path = {std::move(spec.Path), spec.IsName, std::move(spec.Lost), hasEmptied};

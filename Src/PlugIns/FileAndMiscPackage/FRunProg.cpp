@@ -52,7 +52,7 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return Expand(StartInDir, NotRoot); }
+std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return Expand(StartInDir, Required); }
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);

@@ -34,7 +34,7 @@ bool TSetFileAttributesAction::ExecuteFileSet() {
 bool TSetFileAttributesAction::ExecuteFileSpec() {
   TFileSpec spec;
   try {
-    spec = Expand<TFileSpec>(FileSpec, NotRoot);
+    spec = Expand<TFileSpec>(FileSpec, Required);
     if (!spec.IsName) spec.Path = StripQuotes(spec.Path);
   } catch (const Exception& e) {
     return FailWith(*this, {std::string("Error processing File Spec: ") + e.what()});

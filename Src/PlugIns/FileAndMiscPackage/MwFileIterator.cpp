@@ -42,7 +42,7 @@ bool TFileIterator::BeforeFirstIteration() {
   TFileSpec spec;
   const bool findsFolders = IncludedAttributes != FilesOnly && FileSpec.find_first_of("/\\") != FileSpec.npos;
   try {
-    spec = Expand<TFileSpec>(FileSpec, !UseFileSet && (FRecurse || findsFolders) ? NotRoot : MayBeEmpty);
+    spec = Expand<TFileSpec>(FileSpec, !UseFileSet && (FRecurse || findsFolders) ? Required : MayBeEmpty);
   } catch (const Exception& e) {
     throw EIteratorException("Error Setting File Spec : " + e.Message());
   }

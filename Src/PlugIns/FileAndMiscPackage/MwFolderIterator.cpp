@@ -22,7 +22,7 @@ void TFolderIterator::SetIncludeFolderPath(bool value) {
 
 bool TFolderIterator::BeforeFirstIteration() {
   TFileSpec start;
-  if (!Expand("Starting Folder", StartingFolder, start, NotRoot)) return false;
+  if (!Expand("Starting Folder", StartingFolder, start)) return false;
   const std::string& top = start.Path;
   FileOps::KeepNamedFolder(start.IsFound ? start.Named : top);
   LogInfo("Searching for Folders...");

@@ -60,7 +60,7 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
 bool TTouchFilesAction::TouchAllOfSpec() {
   TFileSpec spec;
   try {
-    spec = Expand<TFileSpec>(FileSpec, NotRoot);
+    spec = Expand<TFileSpec>(FileSpec, Required);
   } catch (const Exception& e) {
     return FailWith(*this, {e.what()});
   }

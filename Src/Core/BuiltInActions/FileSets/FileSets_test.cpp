@@ -96,7 +96,10 @@ TEST_F(TFileSetActions, AnEmptyVariableTakesNoMoreFilesAwayThanWereMeant) {
   EXPECT_THAT(Run(variables + define + Base + "/%E%\"\n" + patterns + "      fileset.pattern item=*\n" +
                   "action.fileset.deletefiles filesetname=FS ignorefailure=true\n" + again + "action.fileset.deletefiles filesetname=FS"),
               AllOf(HasSubstr("! %E% is empty"), EndsWith("Deleted 1 files.\nok")));
-  EXPECT_THAT(Run(variables + define + "%E%/\"\n" + patterns), HasSubstr("! The base directory %E%/ has become the root folder"));
+  EXPECT_THAT(Run(variables + define + "%E%/\"\n" + patterns), HasSubstr("%E% is empty, and another folder would be meant: %E%/"));
+  EXPECT_THAT(
+      Run(variables + define + Base + "\"\n" + patterns + "      fileset.pattern item=%E%/*.obj\naction.fileset.logfiles filesetname=FS"),
+      EndsWith("ok"));  // below the folder
 }
 
 TEST_F(TFileSetActions, TheSizesAreThoseOfTheMomentWhenItWasDefined) {

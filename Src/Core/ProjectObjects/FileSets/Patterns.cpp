@@ -24,7 +24,7 @@ TFileSetPatternParts::TFileSetPatternParts(const std::string& path, std::string_
 bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
   FPath.reset();
   if (!action) return true;
-  TFileSetPath path{.Text = {}, .IsExcluded = !isInclude};
+  TFileSetPath path{.Text = {}, .Use = isInclude ? TFileSetPath::Included : TFileSetPath::Excluded};
   const std::string description = (isInclude ? "Include pattern \"" : "Exclude pattern \"") + (Comment.empty() ? Item : Comment) + '"';
   if (!TFileSetHost::Expand(*action, description, Item, path)) {
     if (!isInclude && HasReference(Item))

@@ -11,7 +11,7 @@ struct TFileSetPath {
   bool IsName = false;      // "*" and "?" are letters, too
   std::string Lost = {};    // %NAME%, when that is empty and stands for the last name
   bool HasEmptied = false;  // a variable in it is empty
-  bool IsExcluded = false;  // nobody looks for it
+  enum { Folder, Included, Excluded } Use = Folder;
 };
 
 // What the layer of actions knows better; without it every "\" parts folders.

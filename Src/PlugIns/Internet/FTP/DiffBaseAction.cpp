@@ -21,7 +21,7 @@ int64_t TFTPDiffBaseAction::MillisecondsSince(TClock::time_point time) {
 
 bool TFTPDiffBaseAction::DoFTPOperation(TFTPConnectObject& connection) {
   TFileSpec local;
-  if (!Expand("Local Directory", LocalDir, local, NotRoot)) return false;
+  if (!Expand("Local Directory", LocalDir, local)) return false;
   std::string localRoot = local.Path;
   while (localRoot.size() > 1 && localRoot.ends_with('/')) localRoot.pop_back();
   if (!FileOps::IsFolder(localRoot)) return FailWith(*this, {"Local Directory " + localRoot + " does not exist."});

@@ -81,11 +81,11 @@ std::vector<std::string> TNUnitUtils::WhyNotRun(const std::string& path) {
   std::vector<std::string> reasons;
   const TXmlNode root = ReadRoot(path);
   if (!root) return reasons;
-  for (const TXmlNode& node :
-       root.Select("//*[@runstate='NotRunnable' or @result='NotRunnable' or (@result='Error' and not(self::test-case))]")) {
-    const std::string name = node.Attribute("fullname");
-    reasons.push_back(name.empty() ? node.Attribute("name") : name);
-    reasons.back().append(": ").append(Text::Trim(node.SelectFirst("*/message").Value()));
+  for (const TXmlNode& node : root.Select(
+           "//*[(@runstate='NotRunnable' and @result='Failed') or @result='NotRunnable' or (@result='Error' and not(self::test-case))]")) {
+    std::string name = node.Attribute("fullname");
+    if (name.empty()) name = node.Attribute("name");
+    reasons.push_back(name + (name.empty() ? "" : ": ") + node.SelectFirst("*/message").Value());
   }
   return reasons;
 }

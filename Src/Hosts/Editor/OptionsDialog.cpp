@@ -35,7 +35,7 @@ void TOptionsDialog::AddPages(const POptionsObject& options) {
     area->setWidgetResizable(true);
     area->setWidget(view);
     FViews->addWidget(area);
-    FNames->addItem(Q(page->PageName()));
+    FNames->addItem(Q(page->PageName().empty() ? options->GetOptionsName() : page->PageName()));
     FPages.emplace_back(options, std::move(page));
   }
 }

@@ -138,10 +138,8 @@ class TWholeCellDelegate : public QStyledItemDelegate {
   }
   void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex&) const override {
     constexpr int kRoomToWrite = 180;
-    const int most = editor->parentWidget()->width() - option.rect.left();
-    editor->setGeometry(
-        QRect(option.rect.topLeft(),
-              QSize(std::clamp(kRoomToWrite, option.rect.width(), std::max(option.rect.width(), most)), option.rect.height())));
+    const int room = std::min(kRoomToWrite, editor->parentWidget()->width() - option.rect.left());
+    editor->setGeometry({option.rect.topLeft(), QSize(std::max(option.rect.width(), room), option.rect.height())});
   }
   QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     const bool isBoxOnly = index.data(Qt::CheckStateRole).isValid() && index.data().toString().isEmpty();

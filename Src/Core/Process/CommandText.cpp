@@ -350,8 +350,6 @@ void TShellCommand::AddValue(std::string_view value, TOrigin origin, std::string
     FShell.Add(std::string_view(text).substr(0, home));
     text.erase(0, home);
   }
-  const bool isRead = place == InDouble || place == InHereText;
-  FHasLetters |= isRead && origin == TOrigin::Outside && text.find_first_of("$`") != text.npos;
   const bool endsLine = place == InHereText && text.ends_with('\n');  // the project's end word may follow at once
   if (endsLine) text.pop_back();
   constexpr size_t kLong = 64 * 1024;  // half of what a variable can hold

@@ -82,7 +82,7 @@ constexpr std::pair<const char*, const char*> kNeeds[] = {
      "CVVariables.NAME is always the project's variable, as of JSON in JavaScript and NOW in VBScript"},
     {"functions for several scripts",
      "They stand in the project's global script of the language, or in a file that a line names: //USEUNIT \"%PROJECTDIR%/lib.js\" in JavaScript, "
-     "'USEUNIT \"%PROJECTDIR%/lib.vbs\" in VBScript, import lib behind sys.path.append(CVVariables.PROJECTDIR) in Python"},
+     "'USEUNIT \"%PROJECTDIR%/lib.vbs\" in VBScript, import lib in Python, for lib.py beside the project"},
     {"\\ in paths",
      "VBScript comes from Windows: there \"\\\" finds the folders of a path such as /home/ann. In all other languages it is a letter"}};
 // clang-format on

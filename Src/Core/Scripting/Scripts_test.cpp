@@ -230,7 +230,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "try: l[3]\nexcept IndexError: print('end')",
        "3 b=1 c ['c', 'd'] 1 ['B=1', 'C', 'D'] True True\nend\nok"},
       {"Python",
-       "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\nprint(input('b'), end='')\n"
+       "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\ntry: input('b')\nexcept EOFError: print()\n"
        "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)\n"
        "CVVariables.Title = 10**20 + 7\nprint(CVVariables.Title)",
        "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\n100000000000000000007\nok"},
@@ -265,6 +265,12 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import socketserver\nthreading.Thread(target=socketserver.TCPServer(('127.0.0.1', 0), None).serve_forever).start()",
        "a\nb\nok"},
       {"Python", "import os, sys\nif os.fork() == 0: sys.exit(3)\nprint(os.waitstatus_to_exitcode(os.wait()[1]))", "3\nok"},
+      {"Python",  // what takes the place of the output goes with the script, and a program that ends at once is not the run
+       "import io, os, sys, threading, time, unittest\nclass Tests(unittest.TestCase):\n  def test(self): pass\n"
+       "print(unittest.main(exit=False, testRunner=unittest.TextTestRunner(stream=io.StringIO())).result.testsRun)\n"
+       "sys.stdout.reconfigure(encoding='utf-8')\nsys.stdout = io.TextIOWrapper(sys.stdout.detach(), encoding='utf-8')\nprint('b')\n"
+       "threading.Thread(target=time.sleep, args=(30,)).start()\nos.execvp('sh', ['sh', '-c', 'echo c'])",
+       "1\nc\nb\nok"},
       {"Python",  // the end of the script is the end of a program
        "import atexit, multiprocessing, pickle, signal\nclass Own: pass\ndef double(n): return 2 * n\n"
        "signal.signal(signal.SIGTERM, lambda *_: exit())\natexit.register(print, 'c')\n"

@@ -4,7 +4,7 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import _posixsubprocess, atexit, builtins, codecs, gc, importlib, io, os, select, signal, subprocess, sys, threading, time, traceback, warnings
+import _posixsubprocess, atexit, builtins, codecs, gc, importlib, io, os, select, signal, subprocess, sys, threading, time, traceback, types, warnings
 from collections.abc import MutableMapping, MutableSequence
 from functools import lru_cache, partial
 
@@ -128,7 +128,7 @@ class Names(dict):
     """What a script finds without declaring it: the language's own names, those of the run, and for a condition what all scripts share."""
 
     def __init__(self, site, variables):
-        super().__init__(vars(builtins), input=answer)
+        super().__init__(vars(builtins))
         self.site, self.variables, self.shared = site, variables, None
 
     def __missing__(self, name):
@@ -252,7 +252,13 @@ class Project:
     added."""
 
     def __init__(self):
-        self.path, self.modules = list(OWN_PATH), {}
+        self.path, self.modules, self.folder = list(OWN_PATH), {}, None
+
+    def find_folder(self, site):
+        """Modules beside the project come last: none takes the place of Python's own."""
+        if self.folder is None:
+            self.folder = str(getattr(site.CVVariables, "PROJECTDIR", ""))
+            self.path += [self.folder] * bool(self.folder)
 
     def __del__(self):
         gc.unfreeze()  # see run
@@ -404,17 +410,18 @@ def finish_threads(script):
         busy[0].join(0.05) if busy else time.sleep(0.01)
 
 
-def answer(prompt=""):
-    """Stands for input(): nobody is there to answer."""
-    print(prompt)
-    return ""
+class Main(types.ModuleType):
+    """The script that asks: pickle and unittest look there for its classes."""
+    __dict__ = property(lambda self: getattr(current, "script", {}))
 
+    def __getattr__(self, name):
+        try:
+            return self.__dict__[name]
+        except KeyError:
+            raise AttributeError(f"module '__main__' has no attribute '{name}'") from None
 
-def name_of_main(name):
-    """pickle looks for the classes and functions of a script in __main__."""
-    if name in getattr(current, "script", ()):
-        return current.script[name]
-    raise AttributeError(f"module '__main__' has no attribute '{name}'")
+    def __dir__(self):
+        return list(self.__dict__)
 
 
 def register(function, *arguments, register=atexit.register, **options):
@@ -428,6 +435,23 @@ def register(function, *arguments, register=atexit.register, **options):
 def unregister(function, unregister=atexit.unregister):
     current.endings[:] = [ending for ending in current.endings if ending.func != function]
     unregister(function)
+
+
+class Left(SystemExit):
+    """The script has ended at once, whatever its threads still do."""
+
+
+def leave(status, leave=os._exit):
+    if sys.__stdout__ is not LOG:
+        leave(status)
+    raise Left(status)
+
+
+def execve(program, arguments, env=None, execve=os.execve):
+    """The program takes the place of the script, not of the run."""
+    if sys.__stdout__ is not LOG:
+        execve(program, arguments, os.environ if env is None else env)
+    leave(Popen(arguments, executable=program, env=env).wait())
 
 
 def run_endings():
@@ -482,6 +506,9 @@ class Forks:
 
     def in_child(self):
         modules.forget_others()
+        main = threading.main_thread()
+        if getattr(main, "_tstate_lock", self) is None:  # of a thread that Python hasn't started: the end of the copy would fail
+            main._set_tstate_lock()
         if not self.next.has_run:
             return
         source, target = self.next.pipe
@@ -542,6 +569,8 @@ class Log(io.TextIOBase):
     """A stream whose lines go to the log of the action; those of other threads to the console, unless one script alone is running."""
     encoding = "utf-8"
 
+    name = "<stdout>"
+
     def __init__(self, kind, console):
         self.kind, self.console, self.buffer = kind, console, Bytes(self)
 
@@ -552,6 +581,24 @@ class Log(io.TextIOBase):
         if not engine.write(self.kind, text):
             self.console.write(text)
         return len(text)
+
+    def reconfigure(self, **_):
+        pass
+
+    def detach(self):
+        return self.buffer
+
+
+def restore_streams():
+    """A script may have put its own in their place."""
+    for name, own in ("stdout", LOG), ("stderr", ERRORS):
+        stream = getattr(sys, name)
+        if stream is not own:
+            setattr(sys, name, own)
+            try:
+                stream.flush()
+            except Exception:
+                pass
 
 
 def show_warning(message, category, filename, lineno, file=None, line=None):
@@ -636,7 +683,7 @@ def execute(units, scope):
         failure = error
     if os.getpid() != process:
         leave_copy(failure)
-    return None if isinstance(failure, SystemExit) and failure.code in (None, 0) else failure
+    return failure
 
 
 def run(project, site, library, units, variables, is_condition):
@@ -649,14 +696,16 @@ def run(project, site, library, units, variables, is_condition):
     is_serving = False
     try:
         with modules:
+            current.project.find_folder(site)
             if library and library not in sys.path:
                 sys.path.insert(0, library)
         if is_condition:
             check_condition(*units[-1])
         failure = execute(units, scope)
-        is_serving = id(scope) in with_threads and finish_threads(scope)
-        run_endings()
-        if failure:
+        if not isinstance(failure, Left):
+            is_serving = id(scope) in with_threads and finish_threads(scope)
+            run_endings()
+        if failure and not (isinstance(failure, SystemExit) and failure.code in (None, 0)):
             raise failure
         return [scope.get(name) for name in variables], None
     except BaseException as error:
@@ -665,6 +714,7 @@ def run(project, site, library, units, variables, is_condition):
         is_syntax = isinstance(error, SyntaxError) and error.filename in names  # and not what a parser of other texts has found
         return None, (text, is_syntax, *place_of(error, names))
     finally:
+        restore_streams()
         keep_path()
         failure = None
         if not is_condition:  # which must be quick
@@ -697,11 +747,12 @@ forks = Forks()
 os.register_at_fork(before=forks.before, after_in_parent=forks.in_parent, after_in_child=forks.in_child)
 sys.stdin = open(os.devnull)
 LOG = sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
-sys.stderr = sys.__stderr__ = Log(engine.WARNINGS, sys.__stderr__)
+ERRORS = sys.stderr = sys.__stderr__ = Log(engine.WARNINGS, sys.__stderr__)
 warnings.showwarning = show_warning
 warnings.filterwarnings("ignore", "This process .* is multi-threaded", DeprecationWarning)  # a run always is
 OWN_ENVIRONMENT, os.environ = os.environ, Environment()
-sys.modules["__main__"].__getattr__ = name_of_main
+sys.modules["__main__"] = Main("__main__")
+os._exit, os.execve, os.execv = leave, execve, execve
 atexit.register, atexit.unregister, signal.signal = register, unregister, handle
 os.system = system
 os.write = write

@@ -272,8 +272,8 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "threading.Thread(target=time.sleep, args=(30,)).start()\nos.execvp('sh', ['sh', '-c', 'echo c'])",
        "1\nc\nb\nok"},
       {"Python",  // the end of the script is the end of a program
-       "import atexit, multiprocessing, pickle, signal\nclass Own: pass\ndef double(n): return 2 * n\n"
-       "signal.signal(signal.SIGTERM, lambda *_: exit())\natexit.register(print, 'c')\n"
+       "import atexit, multiprocessing, os, pickle, signal\nclass Own: pass\ndef double(n): return 2 * n\n"
+       "signal.signal(signal.SIGTERM, lambda *_: exit())\natexit.register(print, 'c')\nos.umask(0o77)\n"
        "print(type(pickle.loads(pickle.dumps(Own()))) is Own)\nwith multiprocessing.Pool(2) as pool: print(pool.map(double, [1, 2]))",
        "True\n[2, 4]\nc\nok"},
       {"Python",  // fails by an exception or its exit code, as any program in Python

@@ -454,6 +454,13 @@ def execve(program, arguments, env=None, execve=os.execve):
     leave(Popen(arguments, executable=program, env=env).wait())
 
 
+def umask(mask, umask=os.umask):
+    """What follows in the run makes files as before."""
+    before = umask(mask)
+    vars(current).setdefault("umask", partial(umask, before))
+    return before
+
+
 def run_endings():
     while current.endings:
         try:
@@ -714,6 +721,7 @@ def run(project, site, library, units, variables, is_condition):
         is_syntax = isinstance(error, SyntaxError) and error.filename in names  # and not what a parser of other texts has found
         return None, (text, is_syntax, *place_of(error, names))
     finally:
+        getattr(current, "umask", bool)()
         restore_streams()
         keep_path()
         failure = None
@@ -752,7 +760,7 @@ warnings.showwarning = show_warning
 warnings.filterwarnings("ignore", "This process .* is multi-threaded", DeprecationWarning)  # a run always is
 OWN_ENVIRONMENT, os.environ = os.environ, Environment()
 sys.modules["__main__"] = Main("__main__")
-os._exit, os.execve, os.execv = leave, execve, execve
+os._exit, os.execve, os.execv, os.umask = leave, execve, execve, umask
 atexit.register, atexit.unregister, signal.signal = register, unregister, handle
 os.system = system
 os.write = write

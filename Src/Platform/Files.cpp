@@ -626,6 +626,12 @@ void RenameFile(const std::string& from, const std::string& to, bool replace) {
   if (isUnknown ? !RenameWithoutReplacing(from.c_str(), to.c_str()) : result != 0) throw EOSError(errno);
 }
 
+void CheckWritten(int file) {
+  if (close(fcntl(file, F_DUPFD_CLOEXEC, 0)) != 0) throw EOSError(errno);
+}
+
+bool TakeBack(int file, off_t end, off_t added) { return lseek(file, 0, SEEK_END) == end + added && ftruncate(file, end) == 0; }
+
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {
   TFileReplacement file(path, {.Mode = mode});
   file.Write(bytes);

@@ -83,6 +83,11 @@ class TFileReplacement {
   int64_t FBegun = 0;
 };
 
+// What is written to a file in its place. A server may say only when one is closed that it had no room: this asks, and raises EOSError.
+void CheckWritten(int file);
+// Takes back what was `added` behind the old `end` of a file to which others may write, too; false when they have.
+bool TakeBack(int file, off_t end, off_t added);
+
 // A file that is being written, or that a killed process left half written, has a name of its own until it is whole: one that no list of files
 // shows.
 bool IsUnfinishedFile(std::string_view name);

@@ -272,6 +272,7 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
         },
         from - overlap, allowed.Size);
     if (!again.empty()) throw EOtherFile(target);
+    CheckWritten(file.Get());
     return count - overlap;
   } catch (...) {
     if (!exists && FileOps::SizeOf(target) == 0) unlink(target.c_str());  // nothing that could be continued

@@ -145,6 +145,16 @@ struct TAmount {
   uint32_t Value;
 };
 
+// A setting that somebody may leave out of a file that he writes, and that doesn't mean its default then. What an editor has saved says all.
+template <class T>
+struct TSaid {
+  TSaid(T value) : Value(value) {}
+  operator T() const { return Value; }
+  T Or(T other) const { return IsSaid ? Value : other; }
+  T Value;
+  bool IsSaid = true;
+};
+
 // ---- Values of properties and parameters ----------------------------------------------------------------------------------------------
 
 enum class TValueKind : uint8_t { None, Integer, Int64, Boolean, Enumeration, Float, DateTime, String, Set, Strings, Object, Variant };
@@ -239,6 +249,7 @@ struct TProperty {
   TVariant (*Get)(TObject&) = nullptr;
   void (*Set)(TObject&, const TVariant&) = nullptr;  // none: read only
   bool (*IsStored)(TObject&) = nullptr;              // none: always stored
+  void (*LeaveOpen)(TObject&) = nullptr;             // of a TSaid
   std::optional<int64_t> Default;                    // ordinal kinds only; a value equal to it is not written
   bool IsPublished = true;                           // stored, logged and shown; otherwise public: readers may set it by name
   bool IsScript = false;                             // its text is a script
@@ -413,6 +424,8 @@ struct TMemberTraits<T C::*> {
   using Value = TStorage<T>;
   static constexpr bool IsField = true;
 };
+template <class C, class T>
+struct TMemberTraits<TSaid<T> C::*> : TMemberTraits<T C::*> {};
 template <class C, class R, class... A>
 struct TMemberTraits<R (C::*)(A...)> {
   using Result = TStorage<R>;
@@ -462,6 +475,10 @@ class TClassBuilder : TClassBuilderBase {
       // A list or an object is filled, never replaced.
       if constexpr (!TIsSharedObject<Value>::value)
         FLast->Set = [](TObject& o, const TVariant& v) { static_cast<T&>(o).*Get = FromVariant<Value>(v); };
+      if constexpr (requires(T & o) { (o.*Get).IsSaid; }) {
+        FLast->IsStored = [](TObject& o) { return (static_cast<T&>(o).*Get).IsSaid; };
+        FLast->LeaveOpen = [](TObject& o) { (static_cast<T&>(o).*Get).IsSaid = false; };
+      }
     } else {
       FLast->Get = [](TObject& o) { return ToVariant<Value>((static_cast<T&>(o).*Get)()); };
     }

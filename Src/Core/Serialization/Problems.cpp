@@ -174,6 +174,13 @@ void TSaidProperties::Add(std::string_view name, std::string_view value, const T
   else TReadingProblems::AddError(twice + ", and only one would count");
 }
 
+void TSaidProperties::LeaveOthersOpen(TSerializableObject& object) const {
+  if (object.HasStoredID()) return;
+  for (const TProperty* p : object.ClassType().Properties())
+    if (p->LeaveOpen && std::ranges::none_of(FSaid, [&](const auto& said) { return Text::Same(said.first, p->Name); }))
+      p->LeaveOpen(object);
+}
+
 TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text) {
   const int line = element.Line();
   size_t start = 0;

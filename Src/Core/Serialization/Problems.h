@@ -89,6 +89,7 @@ bool IsByHand(TSerializableObject& object);
 class TSaidProperties {
  public:
   void Add(std::string_view name, std::string_view value, const TProperty* property);
+  void LeaveOthersOpen(TSerializableObject& object) const;  // as its author did, see TSaid
 
  private:
   std::vector<std::pair<std::string, size_t>> FSaid;  // with the hashes of their values

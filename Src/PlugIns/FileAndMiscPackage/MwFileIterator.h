@@ -36,9 +36,7 @@ class TFileIterator : public TMwBaseIterator {
   bool UseFileSet = false;
   TFileSetName FileSetName;
   bool FileSetRefreshAfterEach = false;
-  bool GetFileSetRefreshBefore() const { return FRefreshBefore; }
-  void SetFileSetRefreshBefore(bool value) { FRefreshBefore = value, FSaysRefresh = true; }
-  bool SaysRefresh() const;  // else a file written by hand doesn't
+  TSaid<bool> FileSetRefreshBefore = true;
 
  protected:
   bool BeforeFirstIteration() override;
@@ -56,7 +54,6 @@ class TFileIterator : public TMwBaseIterator {
   void MergeFileSet();
   void LogFiles();
 
-  bool FRefreshBefore = true, FSaysRefresh = false;
   bool FRecurse = false, FIncludeFilePath = true, FIncludeRelativePath = false;
   std::vector<std::string> FFiles;
 };

@@ -21,7 +21,6 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   std::vector<std::string> GetDoubts() const override;
   std::string GetFormattedDescription() override;
   std::string GetLogTitleExpression(const std::string& title) override;
-  void Loaded() override;
   bool GetCanTimeout() override { return true; }
   bool GetEnableTimeout() override { return EnableTimeout; }
   void SetEnableTimeout(bool value) override { EnableTimeout = value; }
@@ -33,12 +32,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   int Port = 80;  // in place of one in the URL
   std::string Username;
   TSecretText Cookie;
-  TDownloadTo DownloadTo = dCheckExists;
-  bool HasDownloadTo = false;  // else a file written by hand doesn't name it
-  TDownloadTo GetDownloadTo() const { return DownloadTo; }
-  void SetDownloadTo(TDownloadTo value) { DownloadTo = value, HasDownloadTo = true; }
-  // A new one says it as it will be read.
-  bool NamesDownloadTo() const { return HasDownloadTo || !IsMadeGUIDString(GetObjectID()); }
+  TSaid<TDownloadTo> DownloadTo = dCheckExists;
   TFileName DownloadToFile;  // the folder with UseServerFileName
   TVariableName DownloadToVar, SaveFileNameToVariable;
   bool OverwriteFile = false, UseServerFileName = false;

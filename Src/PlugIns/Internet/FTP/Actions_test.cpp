@@ -80,7 +80,7 @@ TEST_F(TFTPActionsTest, OlderFilesKeepTheirTypesOfTransfersAndProxies) {
         "</Property><Property name=\"ProxyType\" type=\"TIdFtpProxyType\">" + value[1] + "</Property></Object></BXXML>")));
     ASSERT_TRUE(action);
     EXPECT_EQ(action->TransferType, TIdFTPTransferType::ftASCII);
-    EXPECT_EQ(action->GetProxyType(), TIdFtpProxyType::fpcmOpen);
+    EXPECT_EQ(action->ProxyType, TIdFtpProxyType::fpcmOpen);
   }
 }
 

@@ -10,7 +10,6 @@ namespace Brantex {
 
 void TFTPConnectionAction::Loaded() {
   TConnectionUser::Loaded();
-  if (HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying)) ProxyChoice = GetProxyType();
   FPlace.Register();
 }
 
@@ -27,7 +26,7 @@ void TFTPConnectionAction::ResetBuildStatus() {
 static constexpr const char* kNeedsProxyType = "useproxy needs a proxytype: how to log in through the proxy, such as fpcmUserSite";
 
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
-  if (UseProxy && !ProxyChoice) return error.AddError("ProxyType", kNeedsProxyType), false;
+  if (UseProxy && !ProxyType.IsSaid) return error.AddError("ProxyType", kNeedsProxyType), false;
   const auto options = UseGlobalOpt ? FTPOptions() : nullptr;
   const bool hasHost =
       Require(error, options ? options->FTPServer : FTPHost, options ? "UseGlobalOpt" : "FTPHost", "Host has not been set");
@@ -92,9 +91,9 @@ bool TFTPConnectionAction::ConfigureTls(TFtpSettings& settings) {
 
 bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
   if (!UseProxy) return true;
-  if (!ProxyChoice) return FailWith(*this, {kNeedsProxyType});
-  if (ProxyChoice == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
-  settings.ProxyType = TFtpProxyType(*ProxyChoice);
+  if (!ProxyType.IsSaid) return FailWith(*this, {kNeedsProxyType});
+  if (ProxyType == TIdFtpProxyType::fpcmNone) ActionLog().WarnOnce("proxy", "The proxy server isn't used: proxytype is fpcmNone");
+  settings.ProxyType = TFtpProxyType(ProxyType.Value);
   if (!Expand("Proxy Server", ProxyServer, settings.ProxyHost)) return false;
   settings.ProxyPort = PortOf(settings.ProxyHost, ProxyPort);
   return Expand("Proxy Password", ProxyPassword, settings.ProxyPassword, MayBeEmpty) &&
@@ -175,7 +174,7 @@ end)", R"("corvane encrypt Build.cvp5 action.ftp.connect.cookie" makes the line 
           .Help("Use the proxy server below; needs a proxytype, too")
       .Published<&T::ProxyServer>("ProxyServer").Caption("Proxy server")
       .Published<&T::ProxyPort>("ProxyPort").Default(0).Caption("Proxy port")
-      .Published<&T::GetProxyType, &T::SetProxyType>("ProxyType").StoredIf<&T::HasProxyType>().Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
+      .Published<&T::ProxyType>("ProxyType").Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
           .Help("How to log in through the proxy")
       .Published<&T::ProxyUsername>("ProxyUsername").Caption("Proxy username")
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted("FTPConnect").Caption("Proxy password")

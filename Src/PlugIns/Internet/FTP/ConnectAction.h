@@ -46,10 +46,7 @@ class TFTPConnectionAction : public TConnectionUser {
   TSecretText ProxyPassword;
   std::string ProxyServer;
   int ProxyPort = 0;
-  std::optional<TIdFtpProxyType> ProxyChoice;  // none: a file written by hand names no type
-  TIdFtpProxyType GetProxyType() const { return ProxyChoice.value_or(TIdFtpProxyType::fpcmNone); }
-  void SetProxyType(TIdFtpProxyType value) { ProxyChoice = value; }
-  bool HasProxyType() const { return ProxyChoice || !IsMadeGUIDString(GetObjectID()); }  // a new one as it will be read
+  TSaid<TIdFtpProxyType> ProxyType = TIdFtpProxyType::fpcmNone;
   bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
   TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
   std::string SSLCipherList;

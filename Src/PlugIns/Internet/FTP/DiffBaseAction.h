@@ -16,20 +16,13 @@ class TFTPDiffBaseAction : public TFTPBaseAction {
   CORVANE_CLASS(TFTPDiffBaseAction)
   std::string GetFormattedDescription() override;
   bool Validate(TMwActionValidationError& error) override;
-  void Loaded() override;
   std::vector<std::string> GetDoubts() const override;
 
   TFTPMirrorOperation MirrorOperation = TFTPMirrorOperation::moLocalToRemote;
   TFolderName LocalDir;
   std::string RemoteDir, FileSpec;
   // What a file written by hand leaves open: the folder or the endings that it names beside count all the same, but nothing is deleted then.
-  std::optional<bool> RemoteDirSwitch, FileSpecSwitch;
-  bool SpecifyRemoteDir() const { return RemoteDirSwitch.value_or(false); }
-  void SetSpecifyRemoteDir(bool value) { RemoteDirSwitch = value; }
-  bool HasRemoteDirSwitch() const { return RemoteDirSwitch || !IsMadeGUIDString(GetObjectID()); }
-  bool UseFileSpec() const { return FileSpecSwitch.value_or(false); }
-  void SetUseFileSpec(bool value) { FileSpecSwitch = value; }
-  bool HasFileSpecSwitch() const { return FileSpecSwitch || !IsMadeGUIDString(GetObjectID()); }
+  TSaid<bool> SpecifyRemoteDir = false, UseFileSpec = false;
   bool Recursive = false, IncludeEmptyDirs = false, MirrorDateTime = false, DeleteOrphans = false, LogFiles = false;
   bool CheckFileCRC = false, CheckFileSize = false, CheckFileDate = false, LogExcludedFiles = false, SkipSkewCheck = false;
   bool NOOPLogged = false, NOOPsEnabled = true, LogSourceFiles = false, LogDifferences = false;

@@ -21,7 +21,8 @@ TFileSetPatternParts::TFileSetPatternParts(const std::string& path, std::string_
   else if (!folder.empty()) Sub = "/" + folder + "/";
 }
 
-bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
+bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude, bool asDefined) {
+  if (asDefined && FPath && FPath->IsStillOf(Item)) return true;
   FPath.reset();
   if (!action) return true;
   TFileSetPath path{.Text = {}, .Use = isInclude ? TFileSetPath::Included : TFileSetPath::Excluded};
@@ -33,6 +34,7 @@ bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
   }
   if (!path.IsName) path.Text = Text::Trim(path.Text);
   if (isInclude && path.Text.empty()) return action->LogError(description + " is empty"), false;  // a blank would mean all files
+  path.Source = Item;
   FPath = std::move(path);
   WarnOfFolderMask(*action, isInclude);
   return true;

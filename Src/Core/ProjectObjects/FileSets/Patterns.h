@@ -12,6 +12,9 @@ struct TFileSetPath {
   std::string Lost = {};    // %NAME%, when that is empty and stands for the last name
   bool HasEmptied = false;  // a variable in it is empty
   enum { Folder, Included, Excluded } Use = Folder;
+  std::string Source = {};  // as it is written
+  // Whether it stays as it is for a loop: a script hasn't changed it, nor does a variable get its value later.
+  bool IsStillOf(const std::string& source) const { return Source == source && !HasEmptied; }
 };
 
 // What the layer of actions knows better; without it every "\" parts folders.
@@ -45,7 +48,7 @@ class TMwFileSetPattern : public TSerializableObject {
   }
 
   // Expands the item for an action, which says why when that fails; without one it is taken as it is.
-  bool Prepare(IMwActionInternal* action, bool isInclude);
+  bool Prepare(IMwActionInternal* action, bool isInclude, bool asDefined = false);
   TFileSetPath GetPath() const;  // as it was prepared last
 
  private:

@@ -104,17 +104,18 @@ bool IsCommandOfCommand(const TShellText& command, size_t at) {
   return before == "call" || (before == "/c" && at > 1 && command.Tokens()[at - 2].IsFirst);
 }
 
-// start() { ... }, a file of functions that is read before, another PATH, or a program that the command itself installs or looks for
+// start() { ... }, a file of functions, another PATH, or a program that the command itself installs or looks for
 bool IsKnownToCommand(const TShellText& command, size_t at) {
   const std::vector<TToken>& tokens = command.Tokens();
   const std::string_view name = command.TextOf(tokens[at]);
   for (size_t i = 0; i < tokens.size(); ++i) {
     const std::string_view word = command.TextOf(tokens[i]);
     if (word == name && command.IsSign(i + 1, "(") && command.IsSign(i + 2, ")")) return true;
-    if (i >= at || tokens[i].Kind != TToken::Word) continue;
+    if (tokens[i].Kind != TToken::Word) continue;
     const bool readsNames = tokens[i].IsFirst && (word == "." || word == "source" || word == "eval" || word == "alias");
+    if (readsNames) return true;  // also behind a function that needs them
     const bool isNamed = !tokens[i].IsFirst && std::filesystem::path(TShellText::Plain(word)).filename() == name;
-    if (readsNames || isNamed || word.starts_with("PATH=")) return true;
+    if (i < at && (isNamed || word.starts_with("PATH="))) return true;
   }
   return false;
 }

@@ -113,6 +113,7 @@ TEST(FromWindows, CommandsOfThisMachineGoOn) {
        {"xcopy a b || cp -r a b",
         "start() { true; }; start",
         ". ./lib.sh; start",
+        "go() { start; }; . ./lib.sh; go",
         "case $1 in start) true;; esac",
         "set -e",
         "find /tmp -delete",

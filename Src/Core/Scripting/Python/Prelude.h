@@ -471,9 +471,20 @@ def run_endings():
 
 def handle(number, handler, handle=signal.signal):
     """Signals come to the process: a stop of the run ends a script by an exception, as such handlers mostly do."""
-    if threading.current_thread() is threading.main_thread() or number == signal.SIGALRM:
+    if threading.current_thread() is threading.main_thread():  # of a copy of this process
         return handle(number, handler)
+    if number == signal.SIGALRM:
+        signal.alarm(1)
     return signal.getsignal(number)
+
+
+def of_process(start):
+    """An alarm ends the whole run: no thread but Python's first one hears it."""
+    def call(*arguments):
+        if threading.current_thread() is threading.main_thread() or not any(arguments):
+            return start(*arguments)
+        raise ValueError("scripts of a run have no alarms: give a time limit to what may take too long, as in subprocess.run(..., timeout=60)")
+    return call
 
 
 class Forks:
@@ -762,6 +773,7 @@ OWN_ENVIRONMENT, os.environ = os.environ, Environment()
 sys.modules["__main__"] = Main("__main__")
 os._exit, os.execve, os.execv, os.umask = leave, execve, execve, umask
 atexit.register, atexit.unregister, signal.signal = register, unregister, handle
+signal.alarm, signal.setitimer = of_process(signal.alarm), of_process(signal.setitimer)
 os.system = system
 os.write = write
 os.posix_spawn, os.posix_spawnp = posix_spawn, posix_spawnp

@@ -198,9 +198,14 @@ void TFileStream::PutBytes(std::string_view bytes) {
 }
 
 void TFileStream::Close() {
-  FFile.Close();
+  const TFileHandle file = std::move(FFile);
   FText.clear();
   FStart = 0;
+  try {
+    if (file.IsOpen()) CheckWritten(file.Get());
+  } catch (const EOSError& e) {
+    FailFile(e.Code, FPath);
+  }
 }
 
 }  // namespace Brantex

@@ -50,7 +50,6 @@ class TFileStream : public TTextStream {
   // UseDefault: the encoding of the file that is there. True is UTF-16, False is none of that.
   enum TFormat { TristateUseDefault = -2, TristateTrue = -1, TristateFalse = 0 };
   TFileStream(const std::string& path, int mode, bool create, int format, bool mustBeNew = false);
-  ~TFileStream() override { Close(); }
   void Close() override;
 
  protected:

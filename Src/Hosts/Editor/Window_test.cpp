@@ -1015,6 +1015,29 @@ TEST(Editor, TheFirstSaveLeavesTheCursorWhereItIs) {
   EXPECT_EQ(editor.Find<QPlainTextEdit>("txtParams")->toPlainText(), "echo axb");
 }
 
+TEST(Editor, TheFirstSaveLeavesTheCursorInItsCell) {
+  TTestEditor editor;
+  TTempDir dir;
+  editor.Window->New();
+  Add(editor, "fileset define", "");
+  for (const char* pattern : {"*.tmp", "keep"}) {
+    editor.Find<QPushButton>("btnAddLeaves")->click();
+    editor.Type(pattern);
+  }
+  InDialog([&](QDialog& dialog) {
+    static_cast<QFileDialog&>(dialog).selectFile(Q(dir / "a.cvp5"));
+    dialog.accept();
+  });
+  ASSERT_TRUE(editor.Window->Save(false));
+  editor.Window->activateWindow();
+  editor.Wait(1);
+  editor.Type("*");
+  editor.Press(Qt::Key_Return);
+  auto* table = editor.Find<QTableWidget>("ExcludePatternList");
+  EXPECT_EQ(table->item(0, 0)->text(), "*.tmp");
+  EXPECT_EQ(table->item(1, 0)->text(), "keep*") << "what is typed next is added to it";
+}
+
 TEST(Editor, StartsWithAPackageThatCannotBeRead) {
   TTestEditor editor;
   const std::string package = GetActionPackageFolders().front() + "/Broken.pkg";

@@ -516,19 +516,20 @@ void TDocument::Changed(const std::string& chosen) {
   FText = std::move(text);
 }
 
-void TDocument::SettingsChanged(const PAction& action, const std::string& name) {
+void TDocument::SettingsChanged(const PAction& action, const std::string& name, bool isTakenBack) {
   const auto [at, length] = PlaceOf(action->GetObjectID());
   if (!length) return Changed(action->GetObjectID());
   const std::string text = TDSLWriter::WriteObject(Project(), *action, FText.find_first_not_of(' ', at) - at);
   if (FText.compare(at, length, text) == 0) return;
-  if (name != FLastChange || name.empty()) FUndo.push_back({at, 0, FText.substr(at, length), action->GetObjectID()});
-  FUndo.back().Length = text.size();
-  FRedo.clear();
-  FLastChange = name;
-  if (FUndo.back().Text == text) {  // taken back in the field itself
-    FUndo.pop_back();
-    FLastChange.clear();
-  }
+  const TStep step{at, text.size(), FText.substr(at, length), action->GetObjectID()};
+  const bool goesOn = !name.empty() && name == FLastChange, isWhole = goesOn && FUndo.back().Text == text;
+  if (!FRedo.empty() && FRedo.back().At == at && FRedo.back().Length == length && FRedo.back().Text == text) FRedo.pop_back();
+  else if (isTakenBack || isWhole) FRedo.push_back(step);  // the field may be gone when it is wanted again
+  else FRedo.clear();
+  if (isWhole) FUndo.pop_back();
+  else if (goesOn) FUndo.back().Length = text.size();
+  else FUndo.push_back(step);
+  FLastChange = isWhole ? std::string() : name;
   FText.replace(at, length, text);
 }
 

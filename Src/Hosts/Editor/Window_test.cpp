@@ -983,6 +983,36 @@ TEST(Editor, TakesBackTheLastStepFromAFieldToo) {
   EXPECT_EQ(tree->topLevelItemCount(), 0) << "what the field took back is no step of its own";
 }
 
+TEST(Editor, AllThatWasTypedComesBackAgain) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "copy f", "");
+  const auto press = [&](const QKeySequence& keys, const char* item) {  // as a window does it: the field first, then the menu
+    QKeyEvent asked(QEvent::ShortcutOverride, keys[0].key(), keys[0].keyboardModifiers());
+    asked.ignore();
+    QApplication::sendEvent(QApplication::focusWidget(), &asked);
+    asked.isAccepted() ? editor.Press(keys[0].key(), keys[0].keyboardModifiers()) : editor.Choose(item);
+  };
+  const auto text = [&](const char* name) { return editor.Find<QLineEdit>(name)->text().toStdString(); };
+  const auto both = [&] { return text("txtSource") + ">" + text("txtDestination"); };
+  editor.Type("a");
+  editor.Press(Qt::Key_Tab);
+  editor.Type("b");
+  editor.Run();
+  editor.Type("c");
+  EXPECT_EQ(both(), "a>bc");
+  for (const char* wanted : {"a>b", "a>", ">"}) {
+    press(QKeySequence::Undo, "Undo");
+    EXPECT_EQ(both(), wanted);
+  }
+  for (const char* wanted : {"a>", "a>b", "a>bc"}) {
+    press(QKeySequence::Redo, "Redo");
+    EXPECT_EQ(both(), wanted);
+  }
+  editor.Type("d");
+  EXPECT_EQ(both(), "a>bcd");
+}
+
 TEST(Editor, StaysWhereItWasAfterAStepBack) {
   TTestEditor editor;
   editor.Window->New();
@@ -2216,7 +2246,7 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
       document->Insert({action}, document->Lists()[0]->GetRootAction(), 0);
       const std::string before = document->Text();
       TPagesPane pane;
-      pane.OnChange = [](const std::string& change) { ADD_FAILURE() << change; };
+      pane.OnChange = [](const std::string& change, bool) { ADD_FAILURE() << change; };
       pane.resize(560, 700);
       pane.Show(action);
       if (!folder.isEmpty()) pane.show();

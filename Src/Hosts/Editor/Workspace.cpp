@@ -73,8 +73,8 @@ TWorkspace::TWorkspace(QMainWindow& window) : Window(window) {
   });
   connect(Tree, &QWidget::customContextMenuRequested, this, &TWorkspace::ShowActionMenu);
   Pages->OnLeave = [this] { Tree->setFocus(); };
-  Pages->OnChange = [this](const std::string& change) {
-    Document->SettingsChanged(Pages->Action(), change);
+  Pages->OnChange = [this](const std::string& change, bool isTakenBack) {
+    Document->SettingsChanged(Pages->Action(), change, isTakenBack);
     Tree->Update(Pages->Action()->GetObjectID());
     if (change.empty() && Pages->Action()->GetHasChildActions()) Tree->Update();  // a group's variable may have another name
     Tell(&TRoom::ShowChange);

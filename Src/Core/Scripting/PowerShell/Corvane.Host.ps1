@@ -71,6 +71,7 @@ $ofScript = [TypeData]::new('System.Management.Automation.ScriptInfo')
 foreach ($name in 'Path', 'Definition') { $ofScript.Members.Add($name, [ScriptPropertyData]::new($name, { $this.ScriptBlock.File })) }
 $ofScript.Members.Add('Name', [ScriptPropertyData]::new('Name', { Split-Path $this.ScriptBlock.File -Leaf }))
 $FirstState.Types.Add([SessionStateTypeEntry]::new($ofScript, $false))
+$FirstState.Commands.Add([SessionStateFunctionEntry]::new('Clear-Host', ''))  # its program fails without a terminal
 $FirstState.Commands.Add([SessionStateFunctionEntry]::new('Out-Host', '$input | Out-String -Stream -Width 4096 | Write-Host'))  # whole lines
 # Logs what a script gives. In front of a command of this name programs write past PowerShell, which then doesn't wait for what they leave running.
 # PowerShell itself holds tables back, so that errors stand before them, and forgets them where the script fails.

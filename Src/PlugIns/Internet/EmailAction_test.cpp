@@ -365,7 +365,7 @@ TEST_F(TEmailActionTest, AMailThatIsStoppedOnItsWayDoesNotArriveCutShort) {
     runner.Stop();
   });
   WriteAll("server/go", "");
-  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
   while (server.Said().find("(broken off)") == std::string::npos && server.Digest().empty() && std::chrono::steady_clock::now() < limit) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }

@@ -424,10 +424,40 @@ THelp HelpOnMonitors() {
   return help;
 }
 
-const std::pair<const char*, THelp (*)()> kTopics[] = {
-    {"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets}, {"variables", HelpOnVariables},
-    {"functions", HelpOnFunctions}, {"monitors", HelpOnMonitors},         {"lists", HelpOnLists},
-    {"scripts", HelpOnScripts},     {"packages", HelpOnPackages},         {"classes", HelpOnClasses}};
+THelp HelpOnRefusals() {
+  constexpr const char* kRefused[] = {
+      "A path that an empty variable has led to the root folder, and a deletion or a move that one would widen.\n"
+      "Allowed by \"/\" or \"*\" in the variable.",
+      "A drive, a share or a disk that isn't there: it counts neither as an empty folder nor as a new one.\n"
+      "A disk that /etc/fstab names is no longer expected when its line has gone.",
+      "A command with a program that only Windows has, and one that deletes or writes over files and lacks any program.\n"
+      "Allowed where the command asks for it, by command -v, || or if.",
+      "To go on behind a step that has failed, or in a command behind its cd.\n"
+      "Allowed by ignorefailure = true or a Try around the step, and by cd FOLDER || true.",
+      "To change or copy behind another user's link what he couldn't himself.\n"
+      "Allowed where the project names the path to which the link leads.",
+      "To move a file to another disk while somebody writes to it.\n"
+      "The next run takes it.",
+      "To delete what an exclusion names, or what a copy, an upload or a mail of the same file set has not taken.\n"
+      "Allowed without the exclusion, and behind a FileSet Refresh.",
+      "To move a file in a loop to where the same step has moved another one.\n"
+      "Allowed where the target has the file's extension. With a \"/\" at its end it is a folder for all of them.",
+      "In PowerShell, to delete or move / or /*.\n"
+      "Allowed by the programs rm and mv.",
+      "A project written by hand in which a step has a setting that it doesn't know.\n"
+      "corvane check says what it may be called.",
+  };
+  THelp help = {{THelpPart::Heading, "What a run refuses:"}, {THelpPart::Rows}};
+  for (const char* refused : kRefused) help.back().Names.emplace_back(std::to_string(help.back().Names.size() + 1), refused);
+  help.push_back({THelpPart::Text, "All else it does as it is written. What may be meant otherwise, corvane check says before."});
+  return help;
+}
+
+const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets},
+                                                       {"variables", HelpOnVariables}, {"functions", HelpOnFunctions},
+                                                       {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
+                                                       {"scripts", HelpOnScripts},     {"packages", HelpOnPackages},
+                                                       {"classes", HelpOnClasses},     {"refusals", HelpOnRefusals}};
 
 // Who has made a type, and where he says more of it.
 TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {

@@ -1235,7 +1235,7 @@ TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
 }
 
 TEST_F(Commands, HelpIsEverywhere) {
-  for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "edit --help", "--version"})
+  for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "edit --help", "--version", "help refusals"})
     EXPECT_EQ(Call(words), rcOK) << words;
   EXPECT_EQ(Call("help chek"), rcInvalidArgs);
   EXPECT_EQ(Call("help"), rcOK);

@@ -19,6 +19,7 @@ class TPagesPane : public QWidget {
   void StoreNew();    // what the pages propose for a new action
   void FocusField();  // of the page that is shown: what was found there, or else the first one
   void ShowFound(const TFoundText& place);
+  bool FocusFound();                                                // false: no field shows it
   void ShowProblems(const std::vector<TProjectProblem>& problems);  // what belongs to no field stands above the pages
   void FocusProblem();                                              // the first one on any page; without one as `FocusField`
   void GoTo(const TProjectProblem& problem);

@@ -904,6 +904,12 @@ TEST(Editor, EnterGoesToWhatIsShown) {
   const std::string text = type("new.txt");
   EXPECT_NE(text.find("= /srv/new.txt"), std::string::npos) << text;
   EXPECT_NE(text.find("= /srv/old\r\n"), std::string::npos) << text;
+  editor.Choose("Undo");
+  editor.Choose("Find…");
+  editor.Press(Qt::Key_Return);
+  editor.Find<QLineEdit>("Find")->actions().front()->trigger();  // closes it, as Escape does
+  editor.Type("its.txt");
+  EXPECT_NE(editor.Window->Document()->Text().find("= /srv/its.txt"), std::string::npos) << "who has found it writes there";
 }
 
 TEST(Editor, StaysAtTheScriptInWhichOneWrites) {

@@ -787,6 +787,26 @@ TEST(Editor, APasswordInACellGoesOnAndComesBackLikeAnyText) {
   EXPECT_EQ(value(), "opensesame");
 }
 
+TEST(Editor, AClickedPasswordGivesWayToTheNewOne) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "ftp connect", "");
+  auto* pages = editor.Find<QTabWidget>("Pages");
+  pages->setCurrentIndex(1);
+  auto* password = pages->currentWidget()->findChild<QLineEdit*>("txtPassword");
+  password->setText("old");
+  for (const auto& [typed, wanted] : {std::pair("new", "new"), std::pair("er", "newer")}) {
+    const QPointF place = password->rect().center();
+    if (!password->hasFocus()) password->setFocus(Qt::MouseFocusReason);
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+      QMouseEvent event(type, place, password->mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, {});
+      QApplication::sendEvent(password, &event);
+    }
+    editor.Type(typed);
+    EXPECT_EQ(password->text(), wanted);
+  }
+}
+
 TEST(Editor, TheVariablesShowWhatTheyHoldBesideTheLog) {
   const TTempDir dir;
   WriteAll(dir / "a.cvp5", Brantex::Test::TProjectText::From("variable name=TO defaultvalue=/srv/backups/photos/2026\naction.group"));

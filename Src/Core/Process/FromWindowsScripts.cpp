@@ -136,7 +136,7 @@ std::vector<TFinding> FindIn(const std::string& script, const std::string& langu
       R"re(\b(\w+)\s*=\s*(?:Replace\(\s*\1\s*,|\1\.replace\()\s*["'][A-Z]:\\[^"']*["']\s*,\s*["'][A-Z]:\\)re", {IgnoreCase});
   static const TRegularExpression knowsWhere(R"(\b(?:os\.name|sys\.platform|platform\.system)\b)", {});
   std::vector<TFinding> found;
-  if (knowsWhere.IsMatch(script)) return found;
+  if (Text::Same(language, "PowerShell") || knowsWhere.IsMatch(script)) return found;  // PowerShell's own parser finds more, see AdviceOn
   const auto look = [&](const TRegularExpression& what, const std::function<std::string(const std::string&)>& say) {
     for (const TMatch& match : what.Matches(script)) {
       const size_t line = script.rfind('\n', match.ByteStart()) + 1;

@@ -10,7 +10,7 @@ namespace Brantex {
 class TMwMSBuildStructuredOutputHelper {
  public:
   explicit TMwMSBuildStructuredOutputHelper(TMwAction& action) : FAction(action) {}
-  void Start() { WarningCount = ErrorCount = 0; }
+  void Start() { WarningCount = ErrorCount = 0, FNeedsSDK = false; }
   void ProcessLine(const std::string& line);
   void CheckForErrorsAndWarnings(const std::string& line);  // counts those of a summary, which is all that MSBuild's own output tells
 
@@ -18,6 +18,7 @@ class TMwMSBuildStructuredOutputHelper {
 
  private:
   TMwAction& FAction;
+  bool FNeedsSDK = false;
 };
 
 }  // namespace Brantex

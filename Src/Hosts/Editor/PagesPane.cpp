@@ -265,7 +265,7 @@ void TPagesPane::FocusProblem() {
 
 void TPagesPane::GoTo(const TProjectProblem& problem) {
   const auto [view, field] = FieldOf(problem);
-  if (!field) return FocusField();
+  if (!field) return FTabs->tabBar()->setFocus();  // the text of another field would be marked, and give way to what is typed
   FTabs->setCurrentIndex(int(std::ranges::find(FViews, view) - FViews.begin()));
   view->FocusField(field);
 }

@@ -8,7 +8,7 @@ namespace Brantex {
 class THelpRoom : public TRoom {
  public:
   explicit THelpRoom(TWorkspace& space);
-  void ShowProject() override { ShowChosen(); }
+  void ShowProject() override;
   void ShowChosen() override { FPane->ShowAction(FSpace.Tree->Current()); }
 
  private:

@@ -1277,6 +1277,8 @@ TEST(Editor, FindsWhatPeopleMeanFirst) {
                                                           {"del", "Delete File(s)"},
                                                           {"Copy  file", "Copy File(s)"},
                                                           {"copy/move", "FileSet Copy/Move"},
+                                                          {"copy photos", "Copy File(s)"},
+                                                          {"delete older than 30 days", "Delete File(s)"},
                                                           {"for each", "File/Fileset Iterator"}};
   for (const auto& [search, type] : searches) {
     editor.Choose("Find an action type");

@@ -21,8 +21,9 @@ bool IsHeld(const TPiece& piece) { return piece.Origin != TOrigin::Expression; }
 bool IsForeign(const TPiece& piece) { return piece.IsValue && piece.Origin >= TOrigin::Outside; }
 
 // How much of what follows a variable's path is names that the project parts by "\", up to the end of the word: %DIR%\sub\file.txt. 0 where a "\" is a
-// letter, as in "%DIR%\.old", "s|%DIR%\b|/srv|" and "saved in %DIR%\nby Ann".
+// letter, as in "%DIR%\.old", "s|%DIR%\b|/srv|" and "saved in %DIR%\nby Ann", and in single quotes, which Windows doesn't have.
 size_t LengthOfNames(const TShellText& before, const std::string& behind) {
+  if (before.Place() == TShellText::InSingle) return 0;
   static const TRegularExpression path(R"(^(?:[\w:=@!./-]*["']?|["']-[\w:=.-]*)/[^\s"'\\]*$)", {});  // "--to=/srv
   static const std::string names = R"(^(?!\\[bdnrstwDSW](?!\w|\.\w))(?:\\(?:[\w*]|\$[\w({]|\.\.(?=[\\"'\s]|\z)))";
   static const TRegularExpression quoted(names + R"([^\\"'\n]*)*+(?:\\(?=["'](?:[\s;|&)]|\z)))?(?!\\))", {}),

@@ -46,7 +46,7 @@ class TMSBuildAction : public TMwDotNetAction {
   bool InterpretResult(int exitCode) override;
 
  private:
-  bool AddProperties(TCommandLine& builder);
+  bool AddProperties(TCommandLine& builder, bool isXBuild);
   TMwMSBuildStructuredOutputHelper FOutput;
 };
 

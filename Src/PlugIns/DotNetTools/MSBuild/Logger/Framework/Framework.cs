@@ -1,4 +1,5 @@
 using System;
+using System.Collections.Generic;
 
 // What the logger uses of MSBuild's own assembly, which takes the place of this one in a build: so Corvane is built without it.
 namespace Microsoft.Build.Framework
@@ -60,7 +61,11 @@ namespace Microsoft.Build.Framework
 
     public abstract class BuildMessageEventArgs : BuildEventArgs { public abstract MessageImportance Importance { get; } }
     public abstract class TaskCommandLineEventArgs : BuildMessageEventArgs { }
-    public abstract class ProjectStartedEventArgs : BuildEventArgs { public abstract string ProjectFile { get; } }
+    public abstract class ProjectStartedEventArgs : BuildEventArgs
+    {
+        public abstract string ProjectFile { get; }
+        public abstract IDictionary<string, string> GlobalProperties { get; }
+    }
     public abstract class ProjectFinishedEventArgs : BuildEventArgs { }
     public abstract class TargetStartedEventArgs : BuildEventArgs { public abstract string TargetName { get; } }
     public abstract class TargetFinishedEventArgs : BuildEventArgs { }

@@ -78,8 +78,8 @@ TPagesPane::TPagesPane() {
     new QShortcut(
         keys, this, this, [this, by] { TurnPage(by); }, Qt::WidgetWithChildrenShortcut);
   }
-  connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
-    if (before && isAncestorOf(before) && QApplication::activeWindow() == window()) EndStep(before);
+  connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+    if (now && now != FField && now->window() == window()) EndStep(), FField = isAncestorOf(now) ? now : nullptr;
     if (!now || !FTabs->isAncestorOf(now)) return;
     FHelp->setText(now->property("help").toString());
     if (now != FFound) FFound.clear();  // he has turned to another one
@@ -92,15 +92,15 @@ void TPagesPane::keyPressEvent(QKeyEvent* event) {
 }
 
 // A field itself takes back only what was typed since somebody came to it, saved or ran the project. What was before are steps of the project.
-void TPagesPane::EndStep(QWidget* field) {
+void TPagesPane::EndStep() {
   ++FStep;
-  QLineEdit* edit = TableAround(field) ? nullptr : TWritingPlace::LineOf(field);  // a cell's goes anyway
-  const QSignalBlocker quiet(edit);
-  if (auto* memo = qobject_cast<QPlainTextEdit*>(field)) memo->document()->clearUndoRedoStacks();
+  if (auto* memo = qobject_cast<QPlainTextEdit*>(FField)) memo->document()->clearUndoRedoStacks();
+  QLineEdit* edit = TableAround(FField) ? nullptr : TWritingPlace::LineOf(FField);  // a cell's goes anyway
   if (!edit) return;
-  const int cursor = edit->cursorPosition();
+  const QSignalBlocker quiet(edit);
+  const int cursor = edit->cursorPosition(), marked = edit->selectionStart(), length = edit->selectionLength();
   edit->setText(edit->text());
-  edit->setCursorPosition(cursor);
+  marked < 0 ? edit->setCursorPosition(cursor) : edit->setSelection(marked, length);
 }
 
 void TPagesPane::Changed(const std::string& field) {

@@ -268,6 +268,7 @@ void TWorkspace::StoreField() {
   const TWritingPlace place(field);
   field->clearFocus();
   QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);  // a table tells a little later what has changed
+  Pages->EndStep();
   place.GoOn();
 }
 

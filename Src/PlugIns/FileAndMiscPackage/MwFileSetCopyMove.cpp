@@ -255,7 +255,7 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
           .Help("What happens when the target has the file")
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
           .Help("Whether the new files lose the read-only attribute")
-      .Redeclare("FileSetName").Caption("FileSet name").Help("Its name, as the FileSet define action before this one has it");
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The set that a FileSet define before this one makes. There stands which files belong to it");
   return info;
 }
 

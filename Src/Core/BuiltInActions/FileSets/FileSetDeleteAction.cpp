@@ -102,7 +102,7 @@ const TClass& TMwFileSetDeleteAction::Class() {
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")
           .Help("Write the filename to the log for each file as it's being deleted")
-      .Redeclare("FileSetName").Caption("FileSet name").Help("Its name, as the FileSet define action before this one has it");
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The set that a FileSet define before this one makes. There stands which files belong to it, such as those older than 30 days");
   return info;
 }
 

@@ -136,6 +136,12 @@ TEST_F(TSDKTest, AListIsOne) {
               HasSubstr("<a b|Shop, Inc.|c=d>"));
 }
 
+TEST_F(TSDKTest, AVersionThatIsNoneIsNamed) {
+  WriteProject("", "");
+  EXPECT_THAT(Log("action.msbuild.execute buildfile=src/Shop.csproj properties=Version=v1.2.0"),
+              EndsWith("\n! Is its Version right? NuGet takes 1.2.0, but not v1.2.0.\nfailed"));
+}
+
 TEST_F(TSDKTest, AnSDKThatIsMissingIsNamedFirst) {
   WriteProject("", "");
   WriteAll("src/global.json", R"({"sdk": {"version": "1.0.0", "rollForward": "disable"}})");

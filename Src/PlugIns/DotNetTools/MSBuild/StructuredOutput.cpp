@@ -6,6 +6,7 @@ namespace {
 // What the way out is here, where MSBuild knows another one or none.
 constexpr std::pair<const char*, const char*> kAdvice[] = {
     {"error MSB3644:", "Mono has them: msbuildversion = v14 builds the project with its xbuild."},
+    {"\"RestoreTask\" task returned false but did not log an error", "Is its Version right? NuGet takes 1.2.0, but not v1.2.0."},
     {"Testing with VSTest target is no longer supported", "Here targets = Test runs them, with their own project as buildfile."}};
 
 // So Mono's xbuild stumbles over a project or a solution that isn't for it.

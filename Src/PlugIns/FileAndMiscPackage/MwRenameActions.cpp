@@ -24,7 +24,7 @@ void TMwMoveDirectoryAction::MoveToOtherDisk(const std::string& source, const st
   const auto remove = [&](const std::string& path) {
     deletion.DeleteContents(FileOps::TOpenFolder(path));
     if (hasMore) throw Exception("All has been copied, but something has come or changed meanwhile, and stays in the source");
-    if (MayBeMounted(path) && rmdir(path.c_str()) != 0 && errno == EBUSY) return;  // a disk stays, such as a camera's card
+    if (MayBeMounted(path) && rmdir(path.c_str()) != 0) return;  // a disk stays, such as a camera's card
     if (!deletion.DeleteFolder(path, 1000)) throw Exception(deletion.LastError());
   };
   FileOps::TWriteTimes copied;  // others may take away the copy as soon as it has its name

@@ -311,7 +311,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   enum TNeed {
     Required,  // and no empty variable may have led a path of this machine to nothing in the root folder, as in %FOLDER%/report.txt
     MayBeEmpty,
-    Vanishes,      // required, and deleted, moved away or mirrored: no empty variable may stand for its first or last name
+    Vanishes,      // required, and deleted or moved away: no empty variable may stand for its last name, or lead to all of /home
     BestPossible,  // whatever is wrong with it
   };
   template <class T, class R>

@@ -64,7 +64,7 @@ void FailFile(int systemError, std::string_view path) {
   }
 }
 
-static void EndScript(const std::string& why, bool isForWindows) {
+void EndScript(const std::string& why, bool isForWindows) {
   EScriptError error(PathNotFound, why, "Script runtime error");
   error.EndsScript = true;
   error.IsForWindows = isForWindows;

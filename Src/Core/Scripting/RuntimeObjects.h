@@ -28,6 +28,7 @@ bool CanCreateScriptObject(const std::string& name);
 [[noreturn]] void FailScript(int number, std::string_view about = {});
 // The failure of a system call on a file, as scripts know it: FileNotFound, PermissionDenied, ...
 [[noreturn]] void FailFile(int systemError, std::string_view path);
+[[noreturn]] void EndScript(const std::string& why, bool isForWindows);  // whatever it does with errors
 // For what is about to be written: on a drive or share that isn't there, that ends the script.
 void CheckTarget(const std::string& path);
 void CheckCommand(const std::vector<FromWindows::TFinding>& foundInIt);  // the same for what a program would write

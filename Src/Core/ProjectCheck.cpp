@@ -121,9 +121,11 @@ class TProjectCheck::TChecker {
       FActions.push_back(action);
       if (auto define = dynamic_cast<TMwDefineVariableAction*>(action.get())) FDefined.push_back(define->MwVariable);
       if (auto question = dynamic_cast<TMwIfVariableDefined*>(action.get())) FDefined.push_back(question->MwVariable);
-      if (RegEx::IsMatch(action->GetLogToVariable(), "^\\w+$")) FOutputs.insert(action->GetLogToVariable());
-      for (int i = 0; i < action->GetScriptCount(); ++i)
+      if (IsPlainName(action->GetLogToVariable())) FOutputs.insert(action->GetLogToVariable());
+      for (int i = 0; i < action->GetScriptCount(); ++i) {
+        if (action->GetScript(i)->IsBlank()) continue;
         for (std::string& name : ComparedOutputs::FilledByPrograms(action->GetScript(i)->GetScript())) FOutputs.insert(std::move(name));
+      }
       if (auto include = dynamic_cast<TIncludeProjectAction*>(action.get())) FKnowsAll &= !include->ShareHostVariableNameSpace;
       Learn(*action);
     }

@@ -22,6 +22,8 @@ std::vector<std::string> FilledByPrograms(const std::string& script) {
 }
 
 std::vector<FromWindows::TFinding> FindIn(const std::string& script, const std::string& language, const std::vector<std::string>& outputs) {
+  const std::vector<std::string> filled = FilledByPrograms(script);
+  if (Text::Same(language, "PowerShell") || (filled.empty() && outputs.empty())) return {};
   static const std::string text = R"re((?:"(?:(?!\\[rn])[^"\r\n])+"|'(?:(?!\\[rn])[^'\r\n])+')(?!\s*[+&]))re",
                            name = R"re((?<![\w$."'])((?:CV\w+\.)?(\w++)))re",             // as it stands there, and alone
       variable = R"re((?|\b(?:[LU]Case|Trim)\(\s*)re" + name + R"re([\s)]*|)re" + name +  // VBScript's Trim only takes blanks away
@@ -33,8 +35,6 @@ std::vector<FromWindows::TFinding> FindIn(const std::string& script, const std::
                                             kOptions),
       giving(R"((?:^|[;:{}]|\b(?:var|let|const|Then|Else))\s*(?:CV\w+\.)?(\w+)\s*=(?!=))", kOptions);
   std::vector<FromWindows::TFinding> found;
-  if (Text::Same(language, "PowerShell")) return found;
-  const std::vector<std::string> filled = FilledByPrograms(script);
   for (const TMatch& match : comparing.Matches(script)) {
     const auto isSame = [own = match.GroupValue(2)](const std::string& other) { return Text::Same(other, own); };
     const auto byPrograms = std::ranges::count_if(filled, isSame);

@@ -249,6 +249,20 @@ TEST_F(TFileOpsTest, WhatSomebodyStillWritesToDoesNotLeaveItsDisk) {
   EXPECT_FALSE(Exists("log"));
 }
 
+TEST_F(TFileOpsTest, AMovedFileTakesTheLinksPlaceOnAnyDisk) {
+  std::string name = "/dev/shm/corvane-test-XXXXXX";
+  const std::string other = std::string(mkdtemp(name.data())) + "/";
+  TFinally remove([&] { std::filesystem::remove_all(other); });
+  WriteAll("behind", "old");
+  for (const std::string& place : {std::string("link"), other + "link"}) {
+    WriteAll("file", "new");
+    std::filesystem::create_symlink(std::filesystem::absolute("behind"), place);
+    Move("file", place, {.Replace = true});
+    EXPECT_TRUE(!IsLink(place) && !Exists("file")) << place;
+    EXPECT_EQ(ReadAll(place) + ReadAll("behind"), "newold") << place;
+  }
+}
+
 TEST_F(TFileOpsTest, WhatGoesToAnotherDiskStaysItsOwners) {
   if (geteuid() != 0) GTEST_SKIP() << "only root gives files away";
   std::string name = "/dev/shm/corvane-test-XXXXXX";

@@ -69,7 +69,7 @@ TEST_F(TScriptNamesTest, TheHelpBeginsWithScriptsThatWork) {
 // The members as scripts reach them, from the class tables: a new one is told by itself.
 TEST_F(TScriptNamesTest, TheHelpTellsEachMemberThatScriptsReach) {
   std::set<std::string> told;
-  for (const THelpPart& part : HelpOnScripts()) {
+  for (const THelpPart& part : HelpOnScriptObjects()) {
     for (const auto& [name, text] : part.Names) told.insert(name.substr(0, name.find('(')));
   }
   for (const TClass* type : ClassesForScripts()) {

@@ -425,39 +425,52 @@ THelp HelpOnMonitors() {
 }
 
 THelp HelpOnRefusals() {
-  constexpr const char* kRefused[] = {
-      "A path that an empty variable has led to the root folder, and a deletion or a move that one would widen.\n"
-      "Allowed by \"/\" or \"*\" in the variable.",
-      "A drive, a share or a disk that isn't there: it counts neither as an empty folder nor as a new one.\n"
-      "A disk that /etc/fstab names is no longer expected when its line has gone.",
-      "A command with a program that only Windows has, and one that deletes or writes over files and lacks any program.\n"
-      "Allowed where the command asks for it, by command -v, || or if.",
-      "To go on behind a step that has failed, or in a command behind its cd.\n"
-      "Allowed by ignorefailure = true or a Try around the step, and by cd FOLDER || true.",
-      "To change or copy behind another user's link what he couldn't himself.\n"
-      "Allowed where the project names the path to which the link leads.",
-      "To move a file to another disk while somebody writes to it.\n"
-      "The next run takes it.",
-      "To delete what an exclusion names, or what a copy, an upload or a mail of the same file set has not taken.\n"
-      "Allowed without the exclusion, and behind a FileSet Refresh.",
-      "To move a file in a loop to where the same step has moved another one.\n"
-      "Allowed where the target has the file's extension. With a \"/\" at its end it is a folder for all of them.",
-      "In PowerShell, to delete or move / or /*.\n"
-      "Allowed by the programs rm and mv.",
-      "A project written by hand in which a step has a setting that it doesn't know.\n"
-      "corvane check says what it may be called.",
-  };
-  THelp help = {{THelpPart::Heading, "What a run refuses:"}, {THelpPart::Rows}};
-  for (const char* refused : kRefused) help.back().Names.emplace_back(std::to_string(help.back().Names.size() + 1), refused);
-  help.push_back({THelpPart::Text, "All else it does as it is written. What may be meant otherwise, corvane check says before."});
+  constexpr std::pair<const char*, const char*> kRefused[] = {
+      {"Actions refuse:",
+       "To write to %DEST%/backup, and to delete or move %DEST%/*, while the variable is empty.\n"
+       "Allowed by \"/\" or \"*\" in the variable."},
+      {"",
+       "To write to a drive, a share or a disk that isn't there, or to mirror it.\n"
+       "A disk is expected as long as /etc/fstab has a line for it."},
+      {"",
+       "To write behind another user's link where he may not write, and to copy for him what he may not read.\n"
+       "Allowed where the project names the path to which the link leads."},
+      {"",
+       "To move a file to another disk while somebody writes to it.\n"
+       "The next run takes it."},
+      {"",
+       "In a loop, to move a file to where the same action has moved another one.\n"
+       "Allowed by \"/\" at the end of the target, which is a folder then, or by the file's extension there."},
+      {"",
+       "To delete what a file set excludes, or what a copy, an upload or a mail of the set has not taken.\n"
+       "Allowed without the exclusion, and behind a FileSet Refresh."},
+      {"Commands and PowerShell refuse:",
+       "rm -r %FOLDER%/* while the variable is empty, and in PowerShell Remove-Item and Move-Item of / or /*.\n"
+       "Allowed by \"/\" in the variable, and in PowerShell by the programs rm and mv."},
+      {"",
+       "A program that only Windows has. One that isn't installed, where the command deletes or writes over files.\n"
+       "Allowed behind command -v PROGRAM."},
+      {"Every run refuses:",
+       "To go on behind a step that has failed, or behind a cd that has failed in a command.\n"
+       "Allowed by ignorefailure = true or a Try around the step, and by cd FOLDER || true."},
+      {"",
+       "A project written by hand with a setting that its step doesn't have.\n"
+       "corvane actions NAME shows those that it has."}};
+  THelp help;
+  int number = 0;
+  for (const auto& [who, refused] : kRefused) {
+    if (*who) help.insert(help.end(), {{THelpPart::Heading, who}, {THelpPart::Rows}});
+    help.back().Names.emplace_back(std::to_string(++number), refused);
+  }
+  help.push_back({THelpPart::Text, "What may be meant otherwise, corvane check says before."});
   return help;
 }
 
-const std::pair<const char*, THelp (*)()> kTopics[] = {{"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets},
-                                                       {"variables", HelpOnVariables}, {"functions", HelpOnFunctions},
-                                                       {"monitors", HelpOnMonitors},   {"lists", HelpOnLists},
-                                                       {"scripts", HelpOnScripts},     {"packages", HelpOnPackages},
-                                                       {"classes", HelpOnClasses},     {"refusals", HelpOnRefusals}};
+const std::pair<const char*, THelp (*)()> kTopics[] = {
+    {"filters", HelpOnFilters},     {"propertysets", HelpOnPropertySets}, {"variables", HelpOnVariables},
+    {"functions", HelpOnFunctions}, {"monitors", HelpOnMonitors},         {"lists", HelpOnLists},
+    {"scripts", HelpOnScripts},     {"objects", HelpOnScriptObjects},     {"packages", HelpOnPackages},
+    {"classes", HelpOnClasses},     {"refusals", HelpOnRefusals}};
 
 // Who has made a type, and where he says more of it.
 TRows OriginOf(const TMwActionTypeData& type, const TMwUserActionDef& custom) {

@@ -3,6 +3,7 @@
 
 namespace Brantex {
 
-THelp HelpOnScripts();  // what scripts find: objects with their members, functions, constants
+THelp HelpOnScripts();
+THelp HelpOnScriptObjects();  // all that scripts find: objects with their members, functions, constants
 
 }  // namespace Brantex

@@ -59,8 +59,11 @@ bool TCustomCopyFilesAction::Execute() {
                             : ""));
     result = false;
   }
-  if (result && FFilesAffected == 0 && FileOps::IsMissing(FileOps::FolderOf(source.Path)))
-    ActionLog().WarnOnce("source", "The folder of " + source.Path + " isn't there");
+  if (result && FFilesAffected == 0) {
+    const std::string folder = FileOps::FolderOf(source.Path), disk = MissingDisk(folder);
+    if (!disk.empty()) ActionLog().WarnOnce("source", disk);
+    else if (FileOps::IsMissing(folder)) ActionLog().WarnOnce("source", "The folder of " + source.Path + " isn't there");
+  }
   LogSummary(result);
   return result;
 }

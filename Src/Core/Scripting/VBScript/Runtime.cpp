@@ -3,6 +3,7 @@
 #include <pthread.h>
 
 #include "Core/Scripting/VBScript/Statements.h"
+#include "Platform/Threads.h"
 
 namespace Brantex::VB {
 namespace {

@@ -68,8 +68,7 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   TFileSpec source, target;
   const bool isMove = GetVerb() == "Move";
-  if (!Expand("Source Dir", SourceDir, source, isMove ? Vanishes : Required) || !Expand("Destination Dir", DestDir, target))
-    return false;
+  if (!Expand("Source Dir", SourceDir, source, isMove ? Vanishes : Required) || !Expand("Destination Dir", DestDir, target)) return false;
   TFileSpec log;
   if (!Expand("Log file", LogFile, log, MayBeEmpty)) return false;
   PlainVariables = {NamedPartFor("CORVANE_NAMED_SOURCE", source), NamedPartFor("CORVANE_NAMED_TARGET", target),

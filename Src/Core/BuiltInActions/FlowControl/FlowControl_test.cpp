@@ -375,6 +375,7 @@ TEST_F(TFlowControlTest, AnIfWithoutItsNumberLetsNothingBeDeleted) {
       {"4 GB", "action.ifthen value1=%KEEP% operator=coLessThan value2=5" + tried, false},
       {"12,345,678", "action.ifthen value1=%KEEP% operator=coLessThan value2=5000000\n  " + remove, true},
       {"1,250.50 MB", "action.ifthen value1=%KEEP% operator=coLessThan value2=\"500 MB\"\n  " + remove, true},
+      {"1,250", "action.ifthen value1=%KEEP% operator=coLessThan value2=1,300" + tried, false},
       {"1.100.0", "action.ifthen value1=%KEEP% operator=coLessThan value2=2.0.0" + tried, false},
       {"", more + "\n" + call, true},
       {"", less + "\n  action.group\naction.else\n  " + remove, true},

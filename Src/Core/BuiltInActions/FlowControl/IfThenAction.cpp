@@ -82,16 +82,15 @@ std::optional<std::pair<double, double>> NumbersOf(std::string_view left, std::s
 
 bool HasDigit(std::string_view text) { return !text.empty() && std::isdigit(uint8_t(text[0])); }
 
-// 12,345,678 or 1.250, but not version 1.100.0.
-bool HasThousands(std::string_view text) {
+// 12,345,678 and 1.250 as one number, but not version 1.100.0.
+std::string WithoutThousands(std::string_view text) {
   static const TRegularExpression form(R"(^\d{1,3}(([.,])\d{3})+(?!\2?\d))", {});
-  return form.IsMatch(std::string(text));
+  return form.Replace(text, [](const TMatch& number) { return Text::Replace(Text::Replace(number.Value(), ",", ""), ".", ""); });
 }
 
 // Dates such as 2026-02-09 and 20260209.tgz have the right order as texts, but 40 GB comes before 5 GB, and 1,250 before 500.
 bool IsOrderedAsText(std::string_view a, std::string_view b) {
-  return HasDigit(a) && HasDigit(b) && !HasThousands(a) && !HasThousands(b) &&
-         (Text::Compare(a, b) < 0) == (XPSortCompareStrings(a, b) < 0);
+  return HasDigit(a) && HasDigit(b) && (Text::Compare(a, b) < 0) == (XPSortCompareStrings(WithoutThousands(a), WithoutThousands(b)) < 0);
 }
 
 bool TakesPart(const TMwAction& action) { return action.GetEnabled() && !action.IsComment(); }

@@ -36,7 +36,7 @@ bool TMwWriteToTextFileAction::Execute() {
     const TChangedEntry changed(file);
     if (!exists) Create(changed.Path(), content);
     else if (WriteToPosition == toOverwrite) Overwrite(changed.Path(), content);
-    else if (WriteToPosition == toEnd) TTextFile::Append(changed.Path(), content, EncodingOf(GetEncoding()), BreaksFor(*this, path, {}));
+    else if (WriteToPosition == toEnd) TTextFile::Append(changed.Path(), content, EncodingOf(GetEncoding()), lineBreak);
     else Prepend(changed.Path(), content);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error writing to text file:", e.what()});

@@ -44,6 +44,7 @@ TExpandedText WithFolders(const TExpandedText& text, const TShellText& before = 
   const auto shown = [&](const TPiece& piece) {  // a value may have any signs
     const std::string_view own = text.TextOf(piece);
     if (piece.IsValue && own.starts_with('/')) return std::string("/x");
+    if (piece.IsValue && own.empty()) return std::string("x");  // DIR\%DAY%\sub, before a run fills DAY
     return std::string(IsForeign(piece) ? "xx" : own);
   };
   TShellText shell = before;

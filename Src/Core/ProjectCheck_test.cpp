@@ -82,9 +82,10 @@ TEST_F(TProjectCheckTest, WhatScriptsShareAndTakeFromVariablesIsToldWithItsLines
   std::string told;
   for (const TProjectProblem& problem : CheckProject(Instance)) told += problem.Property + " " + problem.Text + "\n";
   EXPECT_THAT(
-      told, testing::AllOf(testing::HasSubstr("VBScript Project Global script, lines 1, 3: D:\\a names a drive"),
-                           testing::HasSubstr("The variable TARGET names a drive"),
-                           testing::HasSubstr("The variable BACKUPS has \"\\\", which is a letter to Python: write %PROJECTDIR%/Backups")));
+      told,
+      testing::AllOf(testing::HasSubstr("VBScript Project Global script, lines 1, 3: D:\\a names a drive"),
+                     testing::HasSubstr("The variable TARGET names a drive"),
+                     testing::HasSubstr("The variable BACKUPS has \"\\\" where paths in scripts have \"/\": write %PROJECTDIR%/Backups")));
 }
 
 TEST_F(TProjectCheckTest, ADefaultThatIsReadTooEarlyIsTold) {

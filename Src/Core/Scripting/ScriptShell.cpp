@@ -316,7 +316,7 @@ static void WarnOfFailure(const std::string& command, int code, const TLastOutpu
   const std::string reason = said.MostTelling();
   if (code == 0 || reason.empty()) return;  // "grep" and "test" answer by their code
   std::vector<std::string> texts{"A program of the script has returned " + std::to_string(code) + ": " + reason};
-  for (const FromWindows::TFinding& found : FromWindows::FindIn(TShellText(command), {})) texts.push_back(found.Text);
+  for (const FromWindows::TFinding& found : FromWindows::FindIn(TShellText(WithFolders(command)), {})) texts.push_back(found.Text);
   WarnFromScript(reason, Text::Join(texts, ". "));
 }
 

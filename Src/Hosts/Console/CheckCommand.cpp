@@ -8,6 +8,7 @@
 #include "Core/ProjectCheck.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {
@@ -73,7 +74,7 @@ int CheckProject(const TArguments& arguments) {
   if (problems.Items.empty()) return std::printf("%s is in order.\n", NameOf(arguments.ProjectFile).c_str()), rcOK;
   const std::string text = problems.ToText(NameOf(arguments.ProjectFile));
   std::printf("%s\n", text.c_str());
-  if (text.find(" names no variable") != text.npos)
+  if (RegEx::IsMatch(text, R"( names no variable: "[^"]*"(?! is for Windows))"))
     std::printf("A project declares its variables: variable, begin, name = NAME, end, each in a line of its own.\n");
   if (text.find(" has no property ") != text.npos) std::printf("\"corvane actions\" with the name of a type shows its properties.\n");
   if (!problems.MissingTypes.empty()) return std::printf("%s\n", HowToReplace(problems.MissingTypes).c_str()), rcRequiredPackageNotLoaded;

@@ -364,9 +364,10 @@ std::vector<FromWindows::TFinding> FindIn(const TShellText& command, const std::
       doubt("\"" + braces + "\" is for bash: " + shell + " takes it as it stands. The variable DOSCMD = /bin/bash runs it.");
     if (isDash && tokens[i].IsFirst && (word == "pgrep" || word == "pkill") && FindsItself(command, i))
       doubt("\"" + word + " -f\" finds the shell that runs this command, too. Write a letter of the name in brackets, as in '[n]ame'.");
-    if (const std::string_view dropped = DroppedSeparator(word); !dropped.empty())
+    if (const std::string_view dropped = DroppedSeparator(word); !dropped.empty() && FromWindows::WhyNoPlace(dropped).empty())
       doubt("The shell drops the \"\\\" in " + std::string(dropped) + ": folders are parted by \"/\", and in quotes it stays.");
-    if (tokens[i].IsFirst && word == "cd" && GoesToBackground(command, i))
+    const bool isTold = std::ranges::any_of(found, [](const auto& one) { return one.Text.starts_with("\"&\" doesn't wait"); });
+    if (tokens[i].IsFirst && word == "cd" && !isTold && GoesToBackground(command, i))
       doubt("\"cd\" with one \"&\" behind it changes the folder for nobody. \"&&\" goes on in it.");
   }
   return found;

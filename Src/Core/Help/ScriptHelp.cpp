@@ -101,8 +101,7 @@ constexpr std::pair<const char*, const char*> kInPowerShell[] = {
 
 THelp HelpOnScripts() {
   THelp help = {{THelpPart::Text,
-                 "A script is the work of an action Run Script, or it runs before or behind any other action, or says whether that runs. "
-                 "Each of these packs a folder, asks how the program has ended, fails its action if need be, and sets a variable. "
+                 "Each of these scripts packs a folder, asks how the program has ended, fails its action if need be, and sets a variable. "
                  "FOLDER and DONE are variables of the project."}};
   for (const auto& [language, lines] : kSamples) {
     help.push_back({THelpPart::Heading, std::string("In ") + EnumName(language) + ":"});
@@ -112,6 +111,10 @@ THelp HelpOnScripts() {
   help.push_back({THelpPart::Rows, {}, {std::begin(kNeeds), std::end(kNeeds)}});
   help.push_back({THelpPart::Heading, "PowerShell:"});
   help.push_back({THelpPart::Rows, {}, {std::begin(kInPowerShell), std::end(kInPowerShell)}});
+  help.push_back({THelpPart::Heading, "Where scripts stand:"});
+  help.push_back({THelpPart::Text,
+                  "In the action Run Script, which corvane actions tmwscriptaction shows, and before and behind any other action: "
+                  "BeforeAction, AfterAction and a Condition that says whether it runs."});
   AddParameters(help);
   help.push_back({THelpPart::Text, "corvane actions objects shows all objects and functions that scripts find."});
   return help;

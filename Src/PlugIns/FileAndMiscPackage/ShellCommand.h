@@ -10,6 +10,8 @@ namespace Brantex::ShellCommand {
 
 bool IsShell(const std::string& program);  // others, such as python3, have a language of their own
 
+bool IsDash(const std::string& shell);  // as /bin/sh is, mostly: it has none of bash's own signs
+
 // The command ends where a line that only changes the folder fails: what follows belongs to the other folder. A part with a shell of its own, such as
 // a loop behind a pipe, can't end the whole command: there this folder alone is left out, and a line is added to the file that `kMissedFolders` names.
 std::string EndingWhereCdFails(const std::string& command);

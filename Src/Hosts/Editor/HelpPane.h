@@ -12,7 +12,6 @@ class THelpPane : public QDockWidget {
   void Open();                                // with all about the action
   void Open(const std::string& topic);
   void ShowAction(const PAction& action);  // null: none is chosen
-  void SetFile(const QString& file);       // of the project; empty: it has none of its own yet
 
  protected:
   void changeEvent(QEvent* event) override;
@@ -21,7 +20,6 @@ class THelpPane : public QDockWidget {
 
  private:
   THelp Keys() const;
-  THelp EachNight() const;
   void Choose(const QString& topic);
   void Fill();  // anew, with what is chosen
   void FollowLink(const QUrl& link);
@@ -30,7 +28,6 @@ class THelpPane : public QDockWidget {
   const QMenuBar& FMenus;
   PAction FAction;
   THelp FHelp;
-  QString FFile;
   QString FField;  // the name of its setting in a project
   TDropDown* FTopics = new TDropDown;
   QLineEdit* FSearch = new QLineEdit;

@@ -1,7 +1,5 @@
 #include "Hosts/Editor/HelpRoom.h"
 
-#include "Hosts/Editor/StartPage.h"
-
 namespace Brantex {
 
 THelpRoom::THelpRoom(TWorkspace& space) : TRoom(space), FPane(new THelpPane(*space.Window.menuBar())) {
@@ -13,16 +11,8 @@ THelpRoom::THelpRoom(TWorkspace& space) : TRoom(space), FPane(new THelpPane(*spa
   for (const auto& [text, topic] : kTopics) {
     if (std::ranges::count(HelpTopics(), topic)) FSpace.AddItem(FSpace.HelpMenu, text, {}, [this, topic] { FPane->Open(topic); });
   }
-  FSpace.RunMenu->addSeparator();
-  FSpace.AddItem(FSpace.RunMenu, "Run each &night…", {}, [this] { FPane->Open("night"); });
   FSpace.HelpMenu->addSeparator();
   FSpace.AddItem(FSpace.HelpMenu, "&Keys", {}, [this] { FPane->Open("keys"); });
-}
-
-void THelpRoom::ShowProject() {
-  const QString file = Q(FSpace.Document->FileName());
-  FPane->SetFile(file.isEmpty() || TStartPage::IsExample(file) ? QString() : QFileInfo(file).absoluteFilePath());
-  ShowChosen();
 }
 
 }  // namespace Brantex

@@ -8,7 +8,7 @@ namespace Brantex {
 class THelpRoom : public TRoom {
  public:
   explicit THelpRoom(TWorkspace& space);
-  void ShowProject() override;
+  void ShowProject() override { ShowChosen(); }
   void ShowChosen() override { FPane->ShowAction(FSpace.Tree->Current()); }
 
  private:

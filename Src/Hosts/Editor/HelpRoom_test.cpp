@@ -23,8 +23,6 @@ TEST(HelpBesideTheWork, FollowsTheActionAndTheFieldInWhichSomebodyWrites) {
   EXPECT_TRUE(text->toHtml().contains(Colour(kChosen).name())) << "the field's place is marked";
   tree->ChooseRow(1);
   EXPECT_TRUE(text->toPlainText().contains("action.delay"));
-  editor.Choose("Run each night…");
-  EXPECT_TRUE(text->toPlainText().contains("/corvane' run '" + Q(dir / "a.cvp5") + "' -quiet")) << text->toPlainText().toStdString();
   editor.Choose("Keys");
   EXPECT_TRUE(text->toPlainText().contains("Ctrl+S\nSave")) << text->toPlainText().toStdString();
   tree->ChooseRow(0);

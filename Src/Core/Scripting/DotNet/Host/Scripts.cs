@@ -21,6 +21,16 @@ namespace Corvane.Host {
         message.ReadText();
         Method = message.ReadText();
         Arguments = channel.ReadArguments(message);
+        if (Method == "Run") Complete((object[])Arguments[8]);
+      }
+      // Variables of the run: of one whose text hasn't changed only the name comes.
+      static readonly Dictionary<object, object> last = new Dictionary<object, object>();
+      static void Complete(object[] variables) {
+        for (int i = 0; i < variables.Length; ++i) {
+          var variable = (object[])variables[i];
+          if (variable.Length > 1) last[variable[0]] = variable[1];
+          else variables[i] = new[] { variable[0], last[variable[0]] };
+        }
       }
     }
 

@@ -18,7 +18,6 @@ class TTypeList : public QWidget {
   void Begin(const QString& text);           // a search, with its first letters
   void Fill();                               // with the types that there are now
   const TMwActionTypeData* Current() const;  // null when a category is chosen
-  QString Search() const { return FSearch->text(); }
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;

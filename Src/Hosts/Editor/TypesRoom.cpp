@@ -1,7 +1,5 @@
 #include "Hosts/Editor/TypesRoom.h"
 
-#include "Core/Scripting/Provider.h"
-
 namespace Brantex {
 
 TTypesRoom::TTypesRoom(TWorkspace& space) : TRoom(space) {
@@ -14,24 +12,12 @@ TTypesRoom::TTypesRoom(TWorkspace& space) : TRoom(space) {
   FSpace.Tree->OnType = [this](const QString& text) { FTypes->Begin(text); };
   FSpace.Tree->OnDrop = [this](const PAction& parent, int index, bool isNew) {
     if (!isNew) FSpace.ChooseWholeTries(), FSpace.Insert(FSpace.Tree->Chosen(), parent, index);
-    else if (const TMwActionTypeData* type = FTypes->Current()) InsertNew(NewActions(*type), parent, index);
+    else if (const TMwActionTypeData* type = FTypes->Current()) InsertNew(FSpace.Document->NewActions(*type, FSpace.List()), parent, index);
   };
 }
 
-// Who has found a script by the name of its language writes it in that one.
-std::vector<PAction> TTypesRoom::NewActions(const TMwActionTypeData& type) const {
-  std::vector<PAction> actions = FSpace.Document->NewActions(type, FSpace.List());
-  const auto script = actions[0]->GetScriptByName("OnExecute");
-  for (const QString& word : FTypes->Search().split(' ', Qt::SkipEmptyParts)) {
-    for (const std::string& language : TCoreScripting::Provider().GetLanguages()) {
-      if (script && word.size() > 1 && Q(language).startsWith(word, Qt::CaseInsensitive)) script->SetScriptLanguage(language);
-    }
-  }
-  return actions;
-}
-
 void TTypesRoom::AddNew(const TMwActionTypeData& type, bool inside) {
-  const std::vector<PAction> actions = NewActions(type);
+  const std::vector<PAction> actions = FSpace.Document->NewActions(type, FSpace.List());
   const std::vector<PAction> chosen = inside ? std::vector<PAction>() : FSpace.Tree->ChosenTogether();
   if (Encloses(actions, chosen)) {
     const PAction parent = chosen[0]->GetParent();

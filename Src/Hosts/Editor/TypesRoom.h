@@ -11,7 +11,6 @@ class TTypesRoom : public TRoom {
   void ShowTypes() override { FTypes->Fill(); }
 
  private:
-  std::vector<PAction> NewActions(const TMwActionTypeData& type) const;
   void AddNew(const TMwActionTypeData& type, bool inside);
   bool Encloses(const std::vector<PAction>& actions, const std::vector<PAction>& chosen) const;
   void InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index, const std::vector<PAction>& enclosed = {});

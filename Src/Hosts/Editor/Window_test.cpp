@@ -822,17 +822,6 @@ TEST(Editor, TheVariablesShowWhatTheyHoldBesideTheLog) {
   EXPECT_TRUE(table->topLevelItem(0)->isSelected()) << "what is found there";
 }
 
-TEST(Editor, AScriptIsWrittenInTheLanguageByWhichItWasFound) {
-  TTestEditor editor;
-  editor.Window->New();
-  editor.Choose("Find an action type");
-  editor.Type("python");
-  editor.Press(Qt::Key_Return);
-  editor.Type("a = 1");
-  const std::string text = editor.Window->Document()->Text();
-  EXPECT_NE(text.find("scriptlanguage = Python"), std::string::npos) << text;
-}
-
 TEST(Editor, ReplacesOnePlaceOrAllInOneStep) {
   TTestEditor editor;
   editor.Window->New();

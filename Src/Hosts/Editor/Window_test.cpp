@@ -63,6 +63,14 @@ void Add(TTestEditor& editor, const QString& type, const QString& setting) {
   editor.Type(setting);
 }
 
+// Whether the field in which somebody writes keeps these keys to itself. Else they are the menu's.
+bool FieldTakes(const QKeySequence& keys) {
+  QKeyEvent asked(QEvent::ShortcutOverride, keys[0].key(), keys[0].keyboardModifiers());
+  asked.ignore();
+  QApplication::sendEvent(QApplication::focusWidget(), &asked);
+  return asked.isAccepted();
+}
+
 // With /dev/zero as a picture such a line of a run ended the editor.
 TEST(Editor, TextsOfOthersAreNoHtml) {
   TTestEditor editor;
@@ -779,9 +787,7 @@ TEST(Editor, APasswordInACellGoesOnAndComesBackLikeAnyText) {
   EXPECT_EQ(value(), "opensesame");
   edit();
   editor.Type("x");
-  QKeyEvent asked(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
-  QApplication::sendEvent(QApplication::focusWidget(), &asked);
-  EXPECT_TRUE(asked.isAccepted()) << "the project's last step stays";
+  EXPECT_TRUE(FieldTakes(QKeySequence::Undo)) << "the project's last step stays";
   editor.Press(Qt::Key_Z, Qt::ControlModifier);
   editor.Press(Qt::Key_Return);
   EXPECT_EQ(value(), "opensesame");
@@ -982,18 +988,12 @@ TEST(Editor, TakesBackTheLastStepFromAFieldToo) {
   editor.Window->New();
   Add(editor, "delete f", "");
   auto* tree = editor.Find<QTreeWidget>("Actions");
-  auto presses = [](const QKeySequence& keys) {  // whether the field leaves them to the menu
-    QKeyEvent event(QEvent::ShortcutOverride, keys[0].key(), keys[0].keyboardModifiers());
-    event.ignore();
-    QApplication::sendEvent(QApplication::focusWidget(), &event);
-    return !event.isAccepted();
-  };
   const QKeySequence undo(QKeySequence::Undo);
-  EXPECT_TRUE(presses(undo)) << "an empty field";
+  EXPECT_FALSE(FieldTakes(undo)) << "an empty field";
   editor.Type("a");
-  EXPECT_FALSE(presses(undo)) << "its own text first";
+  EXPECT_TRUE(FieldTakes(undo)) << "its own text first";
   qobject_cast<QLineEdit*>(QApplication::focusWidget())->undo();
-  ASSERT_TRUE(presses(undo));
+  ASSERT_FALSE(FieldTakes(undo));
   editor.Choose("Undo");
   EXPECT_EQ(tree->topLevelItemCount(), 0) << "what the field took back is no step of its own";
 }
@@ -1003,10 +1003,7 @@ TEST(Editor, AllThatWasTypedComesBackAgain) {
   editor.Window->New();
   Add(editor, "copy f", "");
   const auto press = [&](const QKeySequence& keys, const char* item) {  // as a window does it: the field first, then the menu
-    QKeyEvent asked(QEvent::ShortcutOverride, keys[0].key(), keys[0].keyboardModifiers());
-    asked.ignore();
-    QApplication::sendEvent(QApplication::focusWidget(), &asked);
-    asked.isAccepted() ? editor.Press(keys[0].key(), keys[0].keyboardModifiers()) : editor.Choose(item);
+    FieldTakes(keys) ? editor.Press(keys[0].key(), keys[0].keyboardModifiers()) : editor.Choose(item);
   };
   const auto text = [&](const char* name) { return editor.Find<QLineEdit>(name)->text().toStdString(); };
   const auto both = [&] { return text("txtSource") + ">" + text("txtDestination"); };

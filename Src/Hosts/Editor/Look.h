@@ -73,7 +73,7 @@ enum TRowRole { kDetail = Qt::UserRole, kMarks, kSays, kTone, kOff, kKey, kStand
 // Qt cuts off what is longer than 32,767 characters, also when the text isn't changed.
 inline void TakeAnyLength(QLineEdit& edit) { edit.setMaxLength(std::numeric_limits<int>::max()); }
 
-// Qt would empty it at each step back: here that brings back the password to which somebody came.
+// Ctrl+Z brings back the password that stood there when somebody came to the field. Qt's own field would be empty then.
 struct TPasswordEdit : QLineEdit {
   explicit TPasswordEdit(QWidget* parent = nullptr) : QLineEdit(parent) {
     TakeAnyLength(*this);

@@ -6,7 +6,6 @@ namespace Brantex {
 // Where somebody is writing, to go on there. A cell's own field goes when it is left, and in the table itself a letter would begin it anew.
 class TWritingPlace {
  public:
-  TWritingPlace() = default;
   explicit TWritingPlace(QWidget* field) : FField(field) {
     for (QWidget* around = field; around; around = around->parentWidget()) {
       if (around != field && qobject_cast<QAbstractItemView*>(around))

@@ -1,7 +1,6 @@
 #include "PlugIns/DotNetUnoffered/CommandLineCompilers.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

@@ -1,4 +1,3 @@
-#include "Core/Project/Root.h"
 #include "Core/Project/Target.h"
 #include "Core/Utils/FileInfo.h"
 #include "PlugIns/DotNetTools/TestDotNetTools.h"

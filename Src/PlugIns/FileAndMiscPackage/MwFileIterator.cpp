@@ -8,7 +8,6 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/PathFaults.h"
-#include "Platform/Guid.h"
 
 namespace Brantex {
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "Platform/Guid.h"
 #include "Core/Actions/FileSpec.h"
 #include "Platform/Http.h"
 #include "PlugIns/Internet/ServerAction.h"

@@ -1,5 +1,4 @@
 #include "PlugIns/DotNetFrameWork/Pages/TestDotNetPages.h"
-#include "PlugIns/DotNetTools/Package.h"
 
 namespace Brantex {
 namespace {

@@ -1,5 +1,4 @@
 #pragma once
-#include "Platform/Guid.h"
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 
 namespace Brantex {

@@ -1,5 +1,4 @@
 #pragma once
-#include "Platform/Guid.h"
 #include "PlugIns/Internet/FTP/BaseAction.h"
 #include "PlugIns/Internet/FTP/DateTrial.h"
 #include "PlugIns/Internet/FTP/MirrorRules.h"

@@ -97,6 +97,9 @@ TEST(FromWindows, CommandsAreNamedWithWhatToWriteHere) {
       {"if [ ! -f \"/in/*.csv\" ]; then exit; fi", "? \"[ -f\" takes one name"},
       {"for f in *.xml; do mv \"$f\" /srv/none; done", "? /srv/none isn't there, and each file would take its name"},
       {"mv /in/*.xml /srv/none", "? /srv/none isn't there"},
+      {"copy /y nul a", "Here it is: truncate"},
+      {"ren a.txt *.old", "in a File/Fileset Iterator"},
+      {"xcopy a b /e /d", "cp with -u"},
       {"find /in -name *.zip -delete", "write \"*.zip\""},
       {"pwsh -c \"dir | % { del $_ }\"", "? The shell reads \"$_\" itself"},
   };

@@ -522,14 +522,15 @@ void TDocument::SettingsChanged(const PAction& action, const std::string& name, 
   const std::string text = TDSLWriter::WriteObject(Project(), *action, FText.find_first_not_of(' ', at) - at);
   if (FText.compare(at, length, text) == 0) return;
   const TStep step{at, text.size(), FText.substr(at, length), action->GetObjectID()};
-  const bool goesOn = !name.empty() && name == FLastChange, isWhole = goesOn && FUndo.back().Text == text;
-  if (!FRedo.empty() && FRedo.back().At == at && FRedo.back().Length == length && FRedo.back().Text == text) FRedo.pop_back();
-  else if (isTakenBack || isWhole) FRedo.push_back(step);  // the field may be gone when it is wanted again
+  const bool goesOn = !name.empty() && name == FLastChange, isUndone = goesOn && FUndo.back().Text == text;
+  const bool isRedone = !FRedo.empty() && FRedo.back().At == at && FRedo.back().Length == length && FRedo.back().Text == text;
+  if (isRedone) FRedo.pop_back();
+  else if (isTakenBack || isUndone) FRedo.push_back(step);  // the field may be gone when it is wanted again
   else FRedo.clear();
-  if (isWhole) FUndo.pop_back();
+  if (isUndone) FUndo.pop_back();
   else if (goesOn) FUndo.back().Length = text.size();
   else FUndo.push_back(step);
-  FLastChange = isWhole ? std::string() : name;
+  FLastChange = isUndone ? std::string() : name;
   FText.replace(at, length, text);
 }
 

@@ -435,8 +435,8 @@ void FitColumns(const QAbstractItemView& table, QHeaderView& columns, bool lastT
     if (columns.sectionResizeMode(column) == QHeaderView::ResizeToContents) left -= columns.sectionSize(column);
     else wanted.emplace_back(width, column), sum += width;
   }
-  if (lastTakesRest) sum += wanted.back().first = std::max(wanted.back().first, left);
-  const bool fits = sum <= left;
+  if (lastTakesRest) wanted.back().first = std::numeric_limits<int>::max();
+  const bool fits = !lastTakesRest && sum <= left;
   std::ranges::sort(wanted);
   if (fits) std::ranges::reverse(wanted);
   for (int others = int(wanted.size()); const auto& [width, column] : wanted) {

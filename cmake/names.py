@@ -8,7 +8,7 @@ paths = {"/" + "/".join(parts[:end]) for file in files for parts in [file.split(
 words = set()
 for file in files:
     if re.search(r"\.(cpp|h|cs|ps1|py|cmake|txt|json)$|^(test|corvane)$|^\.ci/", file):
-        words.update(re.findall(r"\w+", (top / file).read_text(errors="replace")))
+        words.update(re.findall(r"\w+", re.sub(r"(?<!:)//.*", "", (top / file).read_text(errors="replace"))))
 missing = []
 for text in ("ARCHITECTURE.md", "CONTRIBUTING.md"):
     for name in re.findall(r"`([^`\n]+)`", re.sub(r"^```.*?^```", "", (top / text).read_text(), flags=re.M | re.S)):

@@ -647,7 +647,11 @@ TEST_F(TScriptsTest, BeginAnewEachTime) {
       {"JavaScript", "Action.Echo(typeof Math.floor); Math = 5;", "function\nok"},
       {"JavaScript", "Array.prototype.first = ([].first || 0) + 1; Action.Echo([].first);", "1\nok"},
       {"VBScript", "stray = stray + 1\nAction.Echo See() & stray", "11\nok"},
-      {"Python", "print(see(), 'stray' in globals())\nstray = 1", "1 False\nok"}};
+      {"Python", "print(see(), 'stray' in globals())\nstray = 1", "1 False\nok"},
+      {"Python", "import logging\nlogging.basicConfig(format='one %(message)s')\nlogging.error('a')\nexit()", "? one a\nok"},
+      {"Python",
+       "import logging\nlogging.basicConfig(format='two %(message)s')\nlogging.error('a')\ntry: input()\nexcept EOFError: print(__doc__)",
+       "? two a\nNone\nok"}};
   for (int pass = 0; pass < 3; ++pass) {
     for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << pass << c.text;
   }

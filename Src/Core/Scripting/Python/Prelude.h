@@ -4,7 +4,7 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import _posixsubprocess, atexit, builtins, codecs, gc, importlib, io, os, select, signal, subprocess, sys, threading, time, traceback, types, warnings
+import _posixsubprocess, atexit, builtins, codecs, gc, importlib, io, logging, os, select, signal, subprocess, sys, threading, time, traceback, types, warnings
 from collections.abc import MutableMapping, MutableSequence
 from functools import lru_cache, partial
 
@@ -437,6 +437,19 @@ def unregister(function, unregister=atexit.unregister):
     unregister(function)
 
 
+def set_up_logging(set_up=logging.basicConfig, **options):
+    """What a script has set up serves the next ones, until one of them sets up its own."""
+    caller = sys._getframe(1)
+    if caller.f_globals is vars(logging):  # which does it by itself for the first line
+        caller = caller.f_back
+    is_own = caller.f_globals is getattr(current, "script", None) and logging.root.handlers == log_handlers
+    if is_own and log_handlers and not hasattr(current, "has_logging") and len(running) == 1:
+        options = {"force": True, "level": "WARNING", **options}
+    set_up(**options)
+    if is_own:
+        log_handlers[:], current.has_logging = logging.root.handlers, True
+
+
 class Left(SystemExit):
     """The script has ended at once, whatever its threads still do."""
 
@@ -609,7 +622,7 @@ class Log(io.TextIOBase):
 
 def restore_streams():
     """A script may have put its own in their place."""
-    for name, own in ("stdout", LOG), ("stderr", ERRORS):
+    for name, own in ("stdin", INPUT), ("stdout", LOG), ("stderr", ERRORS):
         stream = getattr(sys, name)
         if stream is not own:
             setattr(sys, name, own)
@@ -707,7 +720,7 @@ def execute(units, scope):
 def run(project, site, library, units, variables, is_condition):
     """Runs the texts in one scope. What they leave in the variables, and why they failed."""
     around = Names(site, variables)
-    scope = {"__name__": "__main__", "__builtins__": around, **variables}
+    scope = {"__name__": "__main__", "__doc__": None, "__builtins__": around, **variables}
     running.add(id(scope))
     current.project, current.script, current.endings = project or modules.project, scope, []
     threading.current_thread()._daemonic = False  # the threads that it starts inherit this
@@ -757,6 +770,7 @@ def write_to_console(consoles=(sys.__stdout__, sys.__stderr__)):
 
 current = threading.local()  # the project and the script that the thread works for
 running, with_threads = set(), set()  # the IDs of scripts, and of those that have started some
+log_handlers = []  # of scripts, and not of a module that they share
 OWN_PATH, OWN_FOLDERS = sys.path, tuple(folder + "/" for folder in sys.path)
 modules = Modules()
 modules.project = Project()
@@ -764,7 +778,8 @@ PATH = sys.path = Path()
 builtins.__import__, importlib.import_module = import_name, import_module
 forks = Forks()
 os.register_at_fork(before=forks.before, after_in_parent=forks.in_parent, after_in_child=forks.in_child)
-sys.stdin = open(os.devnull)
+INPUT = sys.stdin = open(os.devnull)
+INPUT.close = bool  # exit() closes it, and other scripts read on
 LOG = sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
 ERRORS = sys.stderr = sys.__stderr__ = Log(engine.WARNINGS, sys.__stderr__)
 warnings.showwarning = show_warning
@@ -773,6 +788,7 @@ OWN_ENVIRONMENT, os.environ = os.environ, Environment()
 sys.modules["__main__"] = Main("__main__")
 os._exit, os.execve, os.execv, os.umask = leave, execve, execve, umask
 atexit.register, atexit.unregister, signal.signal = register, unregister, handle
+logging.basicConfig = set_up_logging
 signal.alarm, signal.setitimer = of_process(signal.alarm), of_process(signal.setitimer)
 os.system = system
 os.write = write

@@ -213,8 +213,6 @@ void TRunView::ShowLines(const TCoreActionStatusMessage& message) {
   const bool isAdvice = isError || message.Status == TStatusTag::Warning;
   for (const std::string& text : Text::SplitLines(isAdvice ? InWords(message.ActionID, message.MessageText) : message.MessageText)) {
     QTreeWidgetItem* item = Add(message.ActionInstanceID(), Q(text), tones[int(message.Status)], message.ActionID);
-    static const QFont fixed = QFontDatabase::systemFont(QFontDatabase::FixedFont);
-    if (item->text(0).contains("  ")) item->setFont(0, fixed);  // a table, or a place in a line of code
     if (!isError) FShown.push_back({item, {}});
     if (isError && !message.ActionIgnoreErrors) FFailure = item;
   }

@@ -7,6 +7,7 @@
 #include "Core/ProjectObjects/Service.h"
 #include "Core/ProjectObjects/TestObjects.h"
 #include "Core/Serialization/Problems.h"
+#include "Platform/Process.h"
 
 namespace Brantex {
 namespace {
@@ -480,6 +481,26 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
       EXPECT_NE(log.find("Script execution interrupted."), log.npos) << c.text << log;
     }
   }
+}
+
+TEST_F(TScriptsTest, EndTheProgramsOfTheirThreads) {
+  const auto programs = [] {
+    size_t count = 0;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+      for (int program : ProgramsOfThread(std::stoi(thread.path().filename())))
+        count += ReadAll("/proc/" + std::to_string(program) + "/stat").find(") Z ") == std::string::npos;  // and hasn't ended
+    }
+    return count;
+  };
+  Set("BeforeAction", "Python",
+      "import subprocess\nfrom concurrent.futures import ThreadPoolExecutor\n"
+      "with ThreadPoolExecutor(2) as pool: list(pool.map(subprocess.run, [['sleep', '60']] * 5))");
+  RunAgain([&](TProjectRunner& runner) {
+    while (programs() < 2) runner.Pump(1);
+    runner.Stop();
+    EXPECT_TRUE(runner.WaitForCompletion(10000));
+  });
+  EXPECT_EQ(programs(), 0u);
 }
 
 TEST_F(TScriptsTest, SteerTheirAction) {

@@ -214,7 +214,7 @@ PyObject* GetScript(PyObject*, PyObject*) {
 }
 
 PyObject* Follow(PyObject*, PyObject* capsule) {
-  if (capsule != Py_None) TScript::Follow(*static_cast<std::shared_ptr<TScript>*>(PyCapsule_GetPointer(capsule, kScript)));
+  TScript::Follow(capsule == Py_None ? nullptr : *static_cast<std::shared_ptr<TScript>*>(PyCapsule_GetPointer(capsule, kScript)));
   return Py_NewRef(Py_None);
 }
 

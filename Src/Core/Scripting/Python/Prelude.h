@@ -370,7 +370,10 @@ def start(self, start=threading.Thread.start):
     def follow():
         engine.follow(script)
         vars(current).update(values)
-        work()
+        try:
+            work()
+        finally:
+            engine.follow(None)
 
     self._bootstrap, self._corvane_script = follow, values.get("script")
     with_threads.add(id(self._corvane_script))
@@ -632,6 +635,12 @@ def restore_streams():
                 pass
 
 
+def show_failure(failure, show=threading.excepthook):
+    """Of a thread."""
+    if failure.exc_type is not Stopped:
+        show(failure)
+
+
 def show_warning(message, category, filename, lineno, file=None, line=None):
     engine.write(engine.WARNINGS, f"{category.__name__}: {message} (line {lineno})\n")
 
@@ -795,7 +804,7 @@ os.write = write
 os.posix_spawn, os.posix_spawnp = posix_spawn, posix_spawnp
 _posixsubprocess.fork_exec = fork_exec
 subprocess.Popen = Popen
-threading.Thread.start = start
+threading.Thread.start, threading.excepthook = start, show_failure
 )py";
 
 }  // namespace Brantex::Python

@@ -127,28 +127,43 @@ void TScript::Run(const std::shared_ptr<TObject>& names, const std::stop_token& 
   FRun->Serve(stop);
   if (!HasEnded(stop.stop_requested() ? 0 : kPatience)) {  // a script that does nothing more mostly ends by itself
     FRun->Leave();
-    Interrupt();
-    if (!HasEnded(kPatience) && stop.stop_requested()) throw EScriptStopped();
+    const std::future<void> areThreadsEnded = Interrupt();
+    if (HasEnded(kPatience)) areThreadsEnded.wait_for(std::chrono::milliseconds(kPatience));
+    else if (stop.stop_requested()) throw EScriptStopped();
   }
   if (FFailure && stop.stop_requested()) throw EScriptStopped();
   if (FFailure) throw *FFailure;
 }
 
-// An exception ends Python code, but no call of the system that it waits for; where that is a program, it is ended. Code that handles every
-// exception gets another one.
-void TScript::Interrupt() {
-  std::thread([self = shared_from_this()] {
+std::future<void> TScript::Interrupt() {
+  std::promise<void> end;
+  std::future<void> isEnded = end.get_future();
+  std::thread([self = shared_from_this(), end = std::move(end)]() mutable {
     for (int pause = 50; !self->HasEnded(0); pause = std::min(pause * 2, 1000)) {
-      int thread;
-      {
-        TLock lock;
-        thread = self->FThreadId;
-        if (self->FThread) PyThreadState_SetAsyncExc(self->FThread, Prelude("Stopped"));
-      }
-      for (int program : ProgramsOfThread(thread)) KillTree(program);
+      self->InterruptThreads();
       self->HasEnded(pause);
     }
+    for (int i = 0; i < 30 && self->InterruptThreads(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    end.set_value();
   }).detach();
+  return isEnded;
+}
+
+// An exception ends Python code, but no call of the system that it waits for; where that is a program, it is ended. Code that handles every
+// exception, as pools of threads do, gets another one. False where no thread is left.
+bool TScript::InterruptThreads() {
+  std::vector<int> programs;
+  bool hasThreads;
+  {
+    TLock lock;
+    hasThreads = !FThreads.empty();
+    for (const auto& [id, thread] : FThreads) {
+      PyThreadState_SetAsyncExc(thread, Prelude("Stopped"));
+      std::ranges::copy(ProgramsOfThread(id), std::back_inserter(programs));
+    }
+  }
+  for (int program : programs) KillTree(program);
+  return hasThreads;
 }
 
 // ---- The script's thread ---------------------------------------------------------------------------------------------------------------
@@ -157,10 +172,8 @@ void TScript::Work() {
   ++ScriptsAtWork;
   {
     TLock lock;
-    tCurrent = weak_from_this();
+    Follow(shared_from_this());
     Running().push_back(this);
-    FThread = PyThread_get_thread_ident();
-    FThreadId = gettid();
     try {
       Execute();
     } catch (const EPythonFailure&) {  // of a value that the engine can't take, or a late interrupt
@@ -172,8 +185,7 @@ void TScript::Work() {
     } catch (const std::exception& e) {
       FFailure = AsScriptError(e, "Python runtime error");
     }
-    FThread = 0;
-    FThreadId = 0;
+    Follow(nullptr);
     std::erase(Running(), this);
   }
   --ScriptsAtWork;
@@ -227,7 +239,11 @@ std::shared_ptr<TScript> TScript::Current() {
   return Running().size() == 1 ? Running().front()->shared_from_this() : nullptr;
 }
 
-void TScript::Follow(const std::shared_ptr<TScript>& script) { tCurrent = script; }
+void TScript::Follow(const std::shared_ptr<TScript>& script) {
+  if (const auto before = OfThread()) before->FThreads.erase(gettid());
+  if (script) script->FThreads[gettid()] = PyThread_get_thread_ident();
+  tCurrent = script;
+}
 
 void TScript::OnRunThread(const std::function<void()>& call) {
   const PRunThread run = FRun;  // for a thread that the script has started and that outlives it

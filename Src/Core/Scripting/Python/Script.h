@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "Core/Scripting/Python/Objects.h"
 #include "Core/Scripting/ScriptRuntime.h"
 
@@ -28,7 +30,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   // ---- for the calls of Python
   static std::shared_ptr<TScript> OfThread();                  // the one that the thread works for
   static std::shared_ptr<TScript> Current();                   // the same, or else the only one there is; null when that can't be told
-  static void Follow(const std::shared_ptr<TScript>& script);  // for a thread that a script has started
+  static void Follow(const std::shared_ptr<TScript>& script);  // for a thread that works for a script, and for none at its end
   void Write(TStream stream, const std::string& text);
   void WriteLine(TStream stream, const std::string& line);  // beside what the script itself is writing
   void OnRunThread(const std::function<void()>& call);
@@ -37,7 +39,8 @@ class TScript : public std::enable_shared_from_this<TScript> {
   void Work();
   void Execute();
   void EndLines();
-  void Interrupt();
+  std::future<void> Interrupt();  // what it gives is there when its threads have ended, too
+  bool InterruptThreads();
   bool HasEnded(int milliseconds) const { return FHasEnded.wait_for(std::chrono::milliseconds(milliseconds)) == std::future_status::ready; }
 
   const PRunThread FRun = std::make_shared<TRunThread>();
@@ -47,9 +50,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   const std::shared_future<void> FHasEnded = FEnd.get_future().share();
   std::string FLines[2];  // of each stream, what follows the last line break
 
-  // Of the thread that works, under Python's lock; 0 before and after.
-  unsigned long FThread = 0;
-  int FThreadId = 0;
+  std::map<int, unsigned long> FThreads;  // that work for it now: the system's ID and Python's; under Python's lock
 };
 
 std::string FindSyntaxError(const std::string& text, int& line, int& column,

@@ -39,6 +39,22 @@ TEST(FileSetCopyPage, MakesOneModeOfTwoControls) {
   EXPECT_FALSE(readOnly.Enabled);
 }
 
+// The box stayed ticked, and no variable in the file was replaced.
+TEST(GetTextPage, ShowsWhatFollowsFromTheSource) {
+  TPagesTest test("TMwTextGetLineAction");
+  test.Set("UseFile", "False");
+  TPropertyPage& page = test.Show("TMwTextGetLineFrame");
+  EXPECT_TRUE(page.Find("chkExpandVars").On());
+  page.Change(page.Find("rbFile"), true);
+  page.WriteActionData(*test.Action);
+  EXPECT_FALSE(page.Find("chkExpandVars").On());
+  EXPECT_EQ(test.Get("ExpandVars"), "False");
+  page.Change(page.Find("chkExpandVars"), true);
+  page.Change(page.Find("rbText"), true);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("ExpandVars"), "True");
+}
+
 TEST(XCopyPages, KeepTheirRules) {
   TPagesTest test("TMwXCopyAction");
   for (const char* name : {"CopyNewerFiles", "CopyFilesChnagedAfter", "TurnOffArchiveBit"}) test.Set(name, "True");

@@ -458,7 +458,10 @@ class TPropertySetDefinePage : public TDefinePage, public IHasCells {
     TDefinePage::WriteActionData(action);
     const auto set = SetOf(action);
     if (!set) return;
-    const TFinally shown([&] { ReadValues(set); });
+    const TFinally shown([&] {
+      set->Loaded();  // with these values it begins: a new variable resets the sets, too
+      ReadValues(set);
+    });
     set->GetExcludedProperties().Assign(*dynamic_cast<TMwPropertySetDefineAction&>(action).ExcludedProperties);
     for (size_t i = 0; (!before || set == before) && i < std::min(values.Rows.size(), values.ReadRows.size()); ++i) {
       if (values.Rows[i] != values.ReadRows[i]) WriteValue(*set, values.Rows[i][0], Cell(values.Rows[i], 1));

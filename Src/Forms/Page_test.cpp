@@ -205,6 +205,7 @@ TEST(Pages, LetAPropertySetBeginWithValues) {
   set("MajorVersion", "5");
   set("FileMinorVersion", "7");
   EXPECT_THROW(set("MinorVersion", "seven"), Exception);
+  test.Instance->ResetVariables();  // as the editor does for a new variable: these values were gone
   EXPECT_THAT(ProjectText(test),
               testing::AllOf(testing::HasSubstr("majorversion = 5"), testing::HasSubstr("fileminorversion = 7"),
                              testing::HasSubstr("linkfileversion = false"), testing::HasSubstr("\n          minorversion = 0")));

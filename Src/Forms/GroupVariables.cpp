@@ -98,6 +98,12 @@ void TGroupVariablesPage::Rules(const TControl*) { Find("btnSettings").Enabled =
 
 void TGroupVariablesPage::Press(TControl& button) { button.Name == "btnSettings" ? EditChosen() : TPropertyPage::Press(button); }
 
+IHasCells::TCell TGroupVariablesPage::CellOf(const TControl& grid, size_t row) {
+  const std::vector<std::string>& cells = grid.Rows[row];
+  const PVariable variable = cells.size() == kVariableColumns ? FNames->GetVariable(cells[kVariableBefore]) : nullptr;
+  return variable && variable->GetIsPassword() ? TCell{.Password = variable->GetDefaultValue()} : TCell();
+}
+
 void TGroupVariablesPage::EditChosen() {
   const TControl& grid = Find("gridVariables");
   const std::vector<std::string> row = grid.Rows[size_t(grid.Selected[0])];

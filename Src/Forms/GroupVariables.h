@@ -1,15 +1,17 @@
 #pragma once
+#include "Forms/Cells.h"
 #include "Forms/PropertyPage.h"
 
 namespace Brantex {
 
 // The variables that only the actions in a group see.
-class TGroupVariablesPage : public TPropertyPage {
+class TGroupVariablesPage : public TPropertyPage, public IHasCells {
  public:
   TGroupVariablesPage();
   void ReadActionData(TMwAction& action) override;
   void WriteActionData(TMwAction& action) override;
   void Press(TControl& button) override;
+  TCell CellOf(const TControl& grid, size_t row) override;
 
  protected:
   void Rules(const TControl* changed) override;

@@ -287,10 +287,22 @@ class TCellDelegate : public TWholeCellDelegate {
     return editor;
   }
 
+  void setEditorData(QWidget* editor, const QModelIndex& index) const override {
+    auto* password = dynamic_cast<TPasswordEdit*>(editor);
+    password ? password->setText(Q(CellOf(index).Password.value_or(""))) : TWholeCellDelegate::setEditorData(editor, index);
+  }
+  void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override {
+    const auto* password = dynamic_cast<TPasswordEdit*>(editor);
+    if (!password || password->IsWritten()) TWholeCellDelegate::setModelData(editor, model, index);
+  }
+
   void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
     TWholeCellDelegate::initStyleOption(option, index);
-    if (!option->text.isEmpty() || index.column() != 1) return;
-    option->text = Q(CellOf(index).Default);
+    if (index.column() != 1) return;
+    const IHasCells::TCell cell = CellOf(index);
+    if (cell.Password) option->text = "****";  // a new one stands in the table until the page has taken it
+    if (!option->text.isEmpty()) return;
+    option->text = Q(cell.Default);
     option->features |= QStyleOptionViewItem::HasDisplay;
     option->palette.setColor(QPalette::Text, Colour(kFaint));
   }
@@ -304,6 +316,7 @@ class TCellDelegate : public TWholeCellDelegate {
   }
   QWidget* NewEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const {
     const IHasCells::TCell cell = CellOf(index);
+    if (cell.Password) return new TPasswordEdit(parent);
     if (cell.Items.empty()) {
       QWidget* editor = TWholeCellDelegate::createEditor(parent, option, index);
       if (auto* edit = qobject_cast<QLineEdit*>(editor); edit && cell.IsNumber) edit->setValidator(new TNumberValidator(edit));

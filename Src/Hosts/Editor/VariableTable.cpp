@@ -23,6 +23,7 @@ struct TValueDelegate : TNamesDelegate {
   }
   void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
     TWholeCellDelegate::initStyleOption(option, index);
+    if (index.data(kSecret).toBool() && !option->text.isEmpty()) option->text = kHidden;  // a new one stands there for a moment
     if (index.siblingAtColumn(0).data(kOff).toBool()) option->palette.setColor(QPalette::Text, Colour(kFaint));
   }
 };

@@ -160,7 +160,7 @@ function Read-Text([string] $name, [string] $text, [bool] $isCondition, [bool] $
   $variables = $tree.FindAll({ $args[0] -is [VariableExpressionAst] }, $true)
   $known = [pscustomobject] @{
     Name = $name; File = $file
-    Names = @(@($variables.VariablePath.UserPath) -replace '^global:' -notmatch ':' | Select-Object -Unique)
+    Names = @(@($variables.VariablePath.UserPath) -replace '^global:' -match '^[^:]+$' | Select-Object -Unique)
     OwnNames = @(Get-OwnNames $variables)
     AsksForExitCode = $variables -match '^\$(LASTEXITCODE|\?|PSNativeCommandUseErrorActionPreference)$' -or
                       $tree.Find({ $args[0] -is [PipelineChainAst] -and $args[0].Operator -eq 'OrOr' }, $true)

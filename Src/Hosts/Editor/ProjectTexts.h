@@ -21,7 +21,7 @@ struct TProjectText {
   std::string ActionID;  // none: something else has it
   std::string Property;  // of the action, or its script; without an action the name of what has it
   std::string Value;
-  TKind Kind;
+  TKind Kind = Plain;
   std::string Language = {};      // of a script
   const TProperty* Of = nullptr;  // null for a property that only a package knows
   PVariableNameSpace Level;       // on which its variables are looked up
